@@ -104,14 +104,17 @@ function isUsedBy(pages: RegExp, id: string, modules: Modules) {
 
 /**
  * Takes out of the theme the rules by which the page looks for open dialogs: at every change the browser would search
- * all of it again, which takes longer than to draw the change. `modal.ts` does what they were for.
+ * all of it again, which takes longer than to draw the change. `modal.ts` does what they were for. A rule for links in articles
+ * looks at the classes of all that is around them: with it, whatever gets another class is styled anew with all it holds.
  */
 function noPageScans(): Plugin {
   return {
     name: 'no-page-scans',
     enforce: 'pre',
     transform: (code, id) =>
-      id.endsWith('.css') ? code.replace(/:root:has\([^{}]*\)\s*\{[^{}]*\}/g, '') : null,
+      id.endsWith('.css')
+        ? code.replace(/(:root:has\([^{}]*\)|\.prose :where\(a\.btn[^{}]*)\s*\{[^{}]*\}/g, '')
+        : null,
   }
 }
 

@@ -1,5 +1,5 @@
 /** How a product looks wherever it is offered. */
-import { html, nothing } from 'lit-html'
+import { html } from 'lit-html'
 import { formatPrice } from '../currency.ts'
 import { icon } from '../icon.ts'
 import type { Product } from './records.ts'
@@ -14,18 +14,7 @@ export const priceOf = ({ precio_tipo, precio_base, precio_por_kg, unidad_peso }
 export const picture = ({ imagen_url }: Pick<Product, 'imagen_url'>, icono: string, box: string) => html`
   <span class="${box} relative grid place-items-center overflow-hidden bg-base-300/50">
     ${icon(icono, 'text-2xl opacity-30')}
-    ${
-      imagen_url
-        ? html`<img
-            class="absolute inset-0 size-full object-cover"
-            src=${imagen_url}
-            alt=""
-            loading="lazy"
-            decoding="async"
-            @error=${({ target }: Event) => (target as Element).remove()}
-          >`
-        : nothing
-    }
+    <span class="absolute inset-0 bg-cover bg-center" style=${imagen_url ? `background-image:url(${JSON.stringify(imagen_url)})` : ''}></span>
   </span>`
 
 /** Names in capitals that have little room. */

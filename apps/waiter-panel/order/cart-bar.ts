@@ -26,7 +26,7 @@ export function cartBar() {
   return html`<footer class="border-t border-base-300 bg-base-100 pb-[env(safe-area-inset-bottom)]">
     ${spendBar()}
     <button
-      class="flex min-h-21 w-full items-center gap-3 p-3 text-left"
+      class="flex min-h-21 w-full items-center gap-3 p-3 short:min-h-16 short:py-2 text-left"
       @click=${() => toggleOrderSummary(true)}
       @touchstart=${swipeUp.start}
       @touchend=${swipeUp.end}
@@ -36,7 +36,7 @@ export function cartBar() {
         <b class="block text-sm">${words}</b>
         <small class="opacity-70">Pulsa para revisar pedido</small>
       </span>
-      <span class="btn btn-lg pointer-events-none ${lines.length ? 'btn-primary' : 'btn-soft'}">
+      <span class="btn btn-lg pointer-events-none short:h-12 ${lines.length ? 'btn-primary' : 'btn-soft'}">
         <span class="money">${formatPrice(sent + cart)}</span> ${icon('keyboard_arrow_up')}
       </span>
     </button>

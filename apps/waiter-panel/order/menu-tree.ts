@@ -38,9 +38,10 @@ export const clearWaiterSubcategory = () => showSubcategory(null)
 function showSubcategory(id: string | null) {
   page.subcategoryId = id
   redraw()
-  requestAnimationFrame(() =>
+  requestAnimationFrame(() => {
+    document.getElementById('product-grid')?.scrollTo(0, 0)
     document
       .getElementById(`category-${page.categoryId}`)
-      ?.scrollIntoView({ behavior: 'smooth', block: 'nearest', inline: 'center' }),
-  )
+      ?.scrollIntoView({ behavior: 'smooth', block: 'nearest', inline: 'center' })
+  })
 }

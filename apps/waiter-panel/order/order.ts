@@ -56,7 +56,7 @@ export function orderScreen() {
 function header() {
   const table = selectedTable()
   const name = table ? tableLabel(table) : '?'
-  return html`<header class="flex items-center px-1 py-2 sideways:py-0">
+  return html`<header class="flex items-center px-1 py-2 short:py-1 max-[21rem]:[&_.btn]:size-9 sideways:py-0">
     ${iconButton('arrow_back', 'Volver', closeComanderoView)}
     <div class="relative min-w-0 flex-1 pl-1 leading-tight">
       <h1 class="line-clamp-2 leading-tight font-bold ${name.length > 12 ? 'text-sm' : 'text-lg'}">Mesa ${name}</h1>
@@ -79,14 +79,14 @@ function header() {
 const courses = ['1º Plato', '2º Plato', '3º Plato', 'Bebidas', 'Postres']
 
 const courseRow = (compact: boolean) => html`
-  <div class="px-3 pb-3 sideways:p-1" role="tablist" aria-label="Pases">
+  <div class="px-3 pb-3 short:pb-1.5 sideways:p-1" role="tablist" aria-label="Pases">
     ${compact ? courseCircles() : courseTabs()}
   </div>`
 
-const courseTabs = () => html`<div class="tabs tabs-box flex-nowrap bg-base-200 p-1">
+const courseTabs = () => html`<div class="tabs tabs-box flex-nowrap bg-base-200 p-1 short:p-0">
   ${courses.map(
     (words, place) => html`<button
-      class="tab flex-1 px-1 text-[.8rem] whitespace-nowrap ${page.course === place + 1 ? 'tab-active font-semibold' : 'text-base-content/70'}"
+      class="tab flex-1 px-1 text-[.8rem] whitespace-nowrap max-[21rem]:text-[.65rem] ${page.course === place + 1 ? 'tab-active font-semibold' : 'text-base-content/70'}"
       role="tab"
       aria-selected=${page.course === place + 1}
       @click=${() => switchCourse(place + 1)}
@@ -112,25 +112,34 @@ const courseCircles = () => html`<div class="flex justify-center gap-3">
 const folder = (category: Category) =>
   menuTree().children.has(category.id) ? icon('folder', 'opacity-70') : nothing
 
-const categoryTabs = () => html`
-  <nav class="flex gap-2 overflow-x-auto px-3 py-2 [scrollbar-width:none]" aria-label="Categorías">
-    ${categoryTab(setMenusCategory, html`${icon('menu_book')} MENÚS`)}
-    ${menuTree().roots.map(category =>
+/** In two rows most menus are in reach without a swipe. */
+function categoryTabs() {
+  const { roots } = menuTree()
+  const perRow = Math.max(4, Math.ceil((roots.length + 1) / 2))
+  return html`<nav
+    class="grid shrink-0 grid-cols-[repeat(var(--per-row),minmax(max-content,1fr))] gap-1 overflow-x-auto p-2 [scrollbar-width:none] short:py-1.5 sideways:flex sideways:py-1"
+    style="--per-row:${perRow}"
+    aria-label="Categorías"
+  >
+    ${categoryTab(setMenusCategory, icon('menu_book'), 'MENÚS')}
+    ${roots.map(category =>
       categoryTab(
         category.id,
-        html`${icon(category.icono || 'restaurant')} ${category.nombre} ${folder(category)}`,
+        html`${icon(category.icono || 'restaurant')} ${folder(category)}`,
+        category.nombre,
       ),
     )}
   </nav>`
+}
 
-const categoryTab = (id: string, words: unknown) => html`
+const categoryTab = (id: string, signs: unknown, words: string) => html`
   <button
     id="category-${id}"
-    class="btn shrink-0 rounded-full px-4 ${page.categoryId === id ? 'btn-primary' : 'bg-base-100 font-medium'}"
+    class="btn h-11 shrink-0 flex-col gap-0.5 px-1.5 text-[.8rem]/none font-medium ${page.categoryId === id ? 'btn-primary' : 'bg-base-100'}"
     aria-current=${page.categoryId === id}
     @click=${() => switchCategory(id)}
   >
-    ${words}
+    <span class="flex">${signs}</span> ${words}
   </button>`
 
 const categoryColumn = () => html`

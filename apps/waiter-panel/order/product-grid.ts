@@ -1,9 +1,7 @@
 /** The dishes of the category shown: pictures in two columns, or many small tiles in the compact layout. */
 
-import { html, nothing } from 'lit-html'
+import { html, noChange, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
-import { keyed } from 'lit-html/directives/keyed.js'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { isProduct, unitsByProduct } from '../../shared/dining-room/cart-lines.ts'
 import { narrow, picture, priceOf } from '../../shared/dining-room/product-look.ts'
@@ -19,30 +17,61 @@ import { addToCart } from './cart.ts'
 import { clearWaiterSubcategory, openSubcategory, setWaiterSubcategory } from './menu-tree.ts'
 import { openEspecialSheet } from './special-dish.ts'
 
-/** Every category has a grid of its own, which begins at its top. */
 export function productGrid(compact: boolean) {
   const category = page.subcategoryId ?? page.categoryId
-  if (category !== drawn.category) Object.assign(drawn, { category, products: 0 })
-  return keyed(category, grid(compact))
-}
-
-const grid = (compact: boolean) => html`
+  if (category !== drawn.category) beginCategory(category)
+  return html`
   <main
     id="product-grid"
     class="grid flex-1 auto-rows-min overflow-y-auto overscroll-contain contain-strict
-      ${compact ? 'grid-cols-3 gap-2 p-2 sideways:grid-cols-6' : 'grid-cols-2 gap-3 p-3 pt-1 sideways:grid-cols-4'}"
+      ${compact ? 'grid-cols-3 gap-2 p-2 sideways:grid-cols-6' : 'grid-cols-2 gap-2 p-2 pt-0.5 short:gap-1.5 short:pt-0 sideways:grid-cols-4'}"
+    @scroll=${lookAhead}
   >
     ${page.categoryId === setMenusCategory ? setMenus(compact) : dishes(compact)}
   </main>`
-
-/** A long category answers the tap at once: some dishes come with every frame, from the top of the screen down. */
-const drawn = { category: null as string | null, products: 0 }
-
-function soFar(products: Product[], atOnce: number) {
-  drawn.products += atOnce
-  if (drawn.products < products.length) redraw()
-  return products.slice(0, drawn.products)
 }
+
+/**
+ * A long category answers the tap at once: some dishes come with every frame, from the top down, and no more than the waiter
+ * is about to see. They take the tiles of the category before, which stand for their old dishes until then: to make tiles, or
+ * to take them away, costs more than all the rest.
+ */
+const drawn = { category: null as string | null, dishes: 0, wanted: 0, tiles: 0 }
+
+function beginCategory(category: string | null) {
+  const tiles = Math.min(drawn.tiles, atFirst)
+  Object.assign(drawn, { category, dishes: 0, wanted: atFirst, tiles })
+}
+
+/** What each tile is to show: a dish, for now what it shows already, or nothing any more. */
+function soFar(products: Product[], atOnce: number): (Product | typeof noChange | null)[] {
+  const wanted = Math.min(drawn.wanted, products.length)
+  drawn.dishes = Math.min(drawn.dishes + atOnce, wanted)
+  drawn.tiles = Math.max(drawn.tiles, drawn.dishes)
+  const isWhole = drawn.dishes === wanted
+  if (!isWhole) redraw()
+  const others = Array(drawn.tiles - drawn.dishes).fill(isWhole ? null : noChange)
+  return [...products.slice(0, drawn.dishes), ...others]
+}
+
+/** Of a long category: what is on two screens, whatever the screen. */
+const atFirst = 24
+
+/** Draws as far as the waiter has scrolled, and a screen beyond. */
+function lookAhead({ currentTarget }: Event) {
+  const { scrollTop, clientHeight, scrollHeight } = currentTarget as Element
+  const count = menuTree().offered.get(page.subcategoryId ?? page.categoryId ?? '')?.length ?? 0
+  const wanted = Math.ceil((count * (scrollTop + 2 * clientHeight)) / scrollHeight)
+  if (wanted <= drawn.wanted || drawn.wanted >= count) return
+  drawn.wanted = wanted
+  redraw()
+}
+
+/** Holds the place of the dishes that are still to be drawn. */
+const placeFor = (dishes: number, compact: boolean) =>
+  dishes > 0
+    ? html`<div class="col-span-full" style="height:${compact ? Math.ceil(dishes / 3) * 4.5 : Math.ceil(dishes / 2) * 6}rem"></div>`
+    : nothing
 
 function dishes(compact: boolean) {
   const { children, offered } = menuTree()
@@ -50,17 +79,16 @@ function dishes(compact: boolean) {
   const shown = subcategory?.id ?? page.categoryId ?? ''
   const units = unitsByProduct(page.cart.lines, page.course)
   const tile = compact ? smallTile : card
+  const products = offered.get(shown) ?? []
   const icono = categoryOf(shown)?.icono || 'restaurant'
   return html`
     ${subcategory ? backTile(subcategory) : children.get(shown)?.map(child => subcategoryTile(child, compact))}
-    ${repeat(
-      soFar(offered.get(shown) ?? [], compact ? 18 : 4),
-      product => product.id,
-      product => {
-        const count = units.get(product.id) ?? 0
-        return guard([product, count, icono, tile, currency().code], () => tile(product, count, icono))
-      },
-    )}
+    ${soFar(products, compact ? 12 : 4).map(product => {
+      if (product === noChange) return noChange
+      const count = (product && units.get(product.id)) ?? 0
+      return guard([product, count, icono, tile, currency().code], () => tile(product, count, icono))
+    })}
+    ${placeFor(products.length - drawn.dishes, compact)}
     ${compact ? specialDishTile('Plato especial') : specialDishTile('Añadir plato especial')}
     ${compact ? nothing : html`<p class="col-span-full py-3 text-center text-xs opacity-70">Fin de sección</p>`}`
 }
@@ -70,48 +98,55 @@ function dishes(compact: boolean) {
 /** Off the screen a tile costs neither layout nor painting. */
 const lazily = '[content-visibility:auto]'
 
-const card = (product: Product, units: number, icono: string) => html`
-  <article class="card relative bg-base-100 ${lazily} [contain-intrinsic-height:auto_10.5rem] sideways:[contain-intrinsic-height:auto_5.5rem] ${units ? 'outline-2 outline-primary' : ''}">
-    <button
-      class="card flex-1 overflow-hidden text-left active:bg-base-200"
-      aria-label="Añadir ${product.nombre || 'Sin nombre'}"
-      data-every-tap
-      @click=${() => addToCart(product.id, 1)}
-    >
-      ${picture(product, icono, 'h-20 w-full sideways:hidden')}
-      <span class="flex w-full flex-1 flex-col justify-between gap-1 p-3">
-        <span class="line-clamp-2 text-sm leading-snug font-medium">${product.nombre || 'Sin nombre'}</span>
-        <span class="flex items-center justify-between">
-          <span class="money ${units ? 'text-sm' : ''}">${priceOf(product)}</span>
-          <span class="btn btn-circle btn-primary size-8 text-xl ${units ? '' : 'btn-soft'}">+</span>
-        </span>
-      </span>
-    </button>
-    ${units ? html`${fewer(product, units)} ${badge(units)}` : nothing}
+const card = (product: Product | null, units: number, icono: string) => html`
+  <article
+    class="card relative bg-base-100 ${lazily} [contain-intrinsic-height:auto_5.5rem] ${units ? 'outline-2 outline-primary' : ''}"
+    ?hidden=${!product}
+  >
+    ${product ? dish(product, units, icono) : noChange}
   </article>`
 
-/** Lies over the card, left of its plus sign. */
-const fewer = (product: Product, units: number) => html`
-  <span class="pointer-events-none absolute right-11 bottom-3 flex items-center">
-    ${less({
-      words: `Quitar ${product.nombre}`,
-      take: () => addToCart(product.id, -1),
-      look: 'pointer-events-auto relative size-8 after:absolute after:-inset-2',
-    })}
-    <b class="money min-w-6 text-center">${units}</b>
-  </span>`
-
-const badge = (units: number) => html`
-  <span class="badge badge-primary money pointer-events-none absolute top-2 right-2" aria-hidden="true">${units}</span>`
-
-const smallTile = (product: Product, units: number) => html`
+const dish = (product: Product, units: number, icono: string) => html`
   <button
-    class="${narrow} relative grid min-h-16 place-items-center rounded-box bg-base-100 text-center active:bg-base-300
-      ${units ? 'outline-2 outline-primary' : `${lazily} [contain-intrinsic-height:auto_4rem]`}"
+    class="card flex-1 p-2 pb-1.5 text-left active:bg-base-200 short:pt-1.5 short:pb-1"
+    aria-label="Añadir ${product.nombre || 'Sin nombre'}"
     data-every-tap
     @click=${() => addToCart(product.id, 1)}
   >
-    <span class="line-clamp-4 w-full">${product.nombre || 'Sin nombre'}</span>
+    <span class="flex min-h-10 items-center gap-2">
+      ${picture(product, icono, 'size-10 shrink-0 rounded-field max-[21rem]:hidden')}
+      <span class="line-clamp-2 min-w-0 text-sm leading-tight font-medium break-words">${product.nombre || 'Sin nombre'}</span>
+    </span>
+    <span class="mt-auto flex items-center justify-end gap-1.5">
+      <span class="money ${units ? 'text-sm' : ''}">${priceOf(product)}</span>
+      <span class="btn btn-circle btn-primary size-8 text-xl ${units ? '' : 'btn-soft'}">+</span>
+    </span>
+  </button>
+  ${units ? html`${fewer(product, units)} ${badge(units)}` : nothing}`
+
+/** Lies in the corner of the card: whoever taps its middle twice wants two. */
+const fewer = (product: Product, units: number) => html`
+  <span class="pointer-events-none absolute bottom-1.5 left-1.5 short:bottom-1 flex items-center">
+    ${less({
+      words: `Quitar ${product.nombre}`,
+      take: () => addToCart(product.id, -1),
+      look: 'pointer-events-auto relative size-8 after:absolute after:-inset-x-1.5 after:-top-1 after:-bottom-1.5',
+    })}
+    <b class="money min-w-5 text-center text-sm max-[21rem]:hidden">${units}</b>
+  </span>`
+
+const badge = (units: number) => html`
+  <span class="badge badge-primary money pointer-events-none absolute top-1 left-7 px-1.5 max-[21rem]:right-1 max-[21rem]:left-auto" aria-hidden="true">${units}</span>`
+
+const smallTile = (product: Product | null, units: number) => html`
+  <button
+    class="${narrow} relative grid min-h-16 place-items-center rounded-box bg-base-100 text-center active:bg-base-300
+      ${units ? 'outline-2 outline-primary' : `${lazily} [contain-intrinsic-height:auto_4rem]`}"
+    ?hidden=${!product}
+    data-every-tap
+    @click=${() => product && addToCart(product.id, 1)}
+  >
+    <span class="line-clamp-4 w-full">${product ? product.nombre || 'Sin nombre' : noChange}</span>
     ${units ? html`<span class="badge badge-primary money absolute -top-2 -right-1">${units}</span>` : nothing}
   </button>`
 
@@ -152,6 +187,7 @@ const specialDishTile = (words: string) => html`
   </button>`
 
 function setMenus(compact: boolean) {
+  drawn.tiles = 0
   const offered = offeredMenus()
   return offered.length
     ? offered.map(menu => setMenuCard(menu, compact))
