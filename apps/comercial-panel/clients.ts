@@ -2,6 +2,7 @@
 import { html } from 'lit-html'
 import { backendClient } from '../shared/backend/index.ts'
 import type { ConsoleView } from '../shared/console/index.ts'
+import { type StateLook, stateBadge } from '../shared/console/state-badge.ts'
 import { dayOf, euros } from '../shared/console/written.ts'
 import { iconButton } from '../shared/icon.ts'
 import { newList } from '../shared/kit/index.ts'
@@ -17,7 +18,7 @@ const assigned = newList({
 })
 
 /** What the card provider calls a subscription, in words for a person. */
-const states: Record<string, [label: string, look: string]> = {
+const states: Record<string, StateLook> = {
   active: ['Activo', 'badge-success'],
   canceled: ['Cancelado', 'badge-error'],
   past_due: ['Impago', 'badge-warning'],
@@ -29,8 +30,7 @@ const states: Record<string, [label: string, look: string]> = {
 
 function stateOf(status: string | null) {
   const known = status || 'active'
-  const [label, look] = states[known] ?? [known, '']
-  return html`<span class="badge badge-soft ${look} text-base-content">${label}</span>`
+  return stateBadge(states[known] ?? [known, ''])
 }
 
 /** The tab takes this one's sign-in along; the backend decides whether it opens there. */
@@ -53,7 +53,11 @@ export const clients: ConsoleView = {
           width: '7.5rem',
           draw: ({ plan_suscripcion }) => html`<span class="badge">${plan_suscripcion || '—'}</span>`,
         },
-        Estado: { width: '8.5rem', draw: ({ subscription_status }) => stateOf(subscription_status) },
+        Estado: {
+          width: '8.5rem',
+          phone: 'beside',
+          draw: ({ subscription_status }) => stateOf(subscription_status),
+        },
         Bonus: { width: '4rem', kind: 'amount', draw: ({ bonus_euros }) => euros(bonus_euros, 0) },
         'Fecha venta': { width: '6rem', kind: 'number', draw: ({ fecha_venta }) => dayOf(fecha_venta) },
         '': {

@@ -46,6 +46,7 @@ export const commissions: ConsoleView = {
           Total: { width: '6rem', kind: 'amount', draw: ({ total }) => euros(total) },
           Estado: {
             width: '8rem',
+            phone: 'beside',
             draw: ({ estado }) => (isLocked ? '🔒 Bloqueado' : estado === 'pagado' ? 'Pagado' : 'Pendiente'),
           },
           'Fecha pago': { width: '6rem', kind: 'number', draw: ({ pagado_el }) => dayOf(pagado_el) },

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../shared/backend/index.ts'
 import type { ConsoleView } from '../shared/console/index.ts'
+import { type StateLook, stateBadge } from '../shared/console/state-badge.ts'
 import { dayOf, euros } from '../shared/console/written.ts'
 import { publish } from '../shared/handlers.ts'
 import { agreesTo, busyLabel, newList, once } from '../shared/kit/index.ts'
@@ -15,7 +16,7 @@ const jobs = newList({
 
 export const loadSetups = () => jobs.load()
 
-const states: Record<string, [label: string, look: string]> = {
+const states: Record<string, StateLook> = {
   pendiente: ['PENDIENTE', 'badge-warning'],
   completado_por_comercial: ['ESPERANDO APROBACIÓN', 'badge-info'],
   aprobado: ['APROBADO ✓', 'badge-success'],
@@ -55,7 +56,11 @@ export const setups: ConsoleView = {
         Restaurante: { draw: ({ local_nombre }) => local_nombre || '—' },
         Asignado: { width: '7rem', kind: 'number', draw: ({ fecha_asignado }) => dayOf(fecha_asignado) },
         Pago: { width: '7rem', kind: 'amount', draw: ({ pago_comercial }) => euros(pago_comercial) },
-        Estado: { width: '14rem', draw: ({ estado }) => stateOf(estado) },
+        Estado: {
+          width: '14rem',
+          phone: 'beside',
+          draw: ({ estado }) => stateBadge(states[estado] ?? [estado, '']),
+        },
         Notas: { draw: ({ notas }) => notas || '—' },
         '': {
           width: '13rem',
@@ -70,9 +75,4 @@ export const setups: ConsoleView = {
       sign: 'handyman',
       isWide: true,
     })}`,
-}
-
-function stateOf(estado: string) {
-  const [label, look] = states[estado] ?? [estado, '']
-  return html`<span class="badge badge-soft ${look} text-base-content">${label}</span>`
 }

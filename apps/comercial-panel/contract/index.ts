@@ -81,13 +81,13 @@ const pending = (contract: Contract) => html`
       <h2 class="text-xl font-bold">Tus datos para el contrato</h2>
       <div class="grid gap-4 sm:grid-cols-2">
         ${text(form, 'nombre', { label: 'Nombre completo *', placeholder: 'Como aparece en tu DNI', capitals: 'words', atOnce: false })}
-        ${text(form, 'nif', { label: 'NIF / DNI *', capitals: 'characters' })}
+        <div class="contents [&_input]:uppercase">${text(form, 'nif', { label: 'NIF / DNI *', capitals: 'characters' })}</div>
         ${text(form, 'telefono', { label: 'Teléfono', type: 'tel' })}
         ${text(form, 'direccion', {
           label: 'Dirección fiscal',
           placeholder: 'Calle, número, piso, código postal, ciudad',
         })}
-        ${text(form, 'iban', { label: 'IBAN para cobros', capitals: 'characters' })}
+        <div class="contents [&_input]:uppercase">${text(form, 'iban', { label: 'IBAN para cobros', capitals: 'characters' })}</div>
       </div>
     </section>
     <section class="card gap-3 bg-base-100 p-5">

@@ -128,7 +128,10 @@ function messages() {
     isAsking && !isCalling && !chat?.numero_ticket
       ? html`<p class="zv-said zv-dots" aria-label="Escribiendo"></p>`
       : nothing,
-    chat?.estado === 'pendiente_humano' ? said('ia', handedOver(chat)) : nothing,
+    // in a conversation with a person the head says who waits
+    chat?.estado === 'pendiente_humano' && stored.every(({ autor }) => autor !== 'humano')
+      ? said('ia', handedOver(chat))
+      : nothing,
     trouble
       ? said(
           'ia',

@@ -5,6 +5,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { type Contract, contractText, printContract, signer } from '../../shared/console/contract.ts'
 import { figureCard } from '../../shared/console/figure-card.ts'
 import type { ConsoleView } from '../../shared/console/index.ts'
+import { stateBadge } from '../../shared/console/state-badge.ts'
 import { accountNumber, mailAddress, momentOf } from '../../shared/console/written.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
@@ -47,10 +48,9 @@ export const contractsView: ConsoleView = {
         Email: { draw: ({ comercial_email }) => mailAddress(comercial_email) },
         Estado: {
           width: '9rem',
+          phone: 'beside',
           draw: ({ firmado_el }) =>
-            firmado_el
-              ? html`<span class="badge badge-soft badge-success text-base-content">✓ FIRMADO</span>`
-              : html`<span class="badge bg-warning/20">⏳ PENDIENTE</span>`,
+            stateBadge(firmado_el ? ['✓ FIRMADO', 'badge-success'] : ['⏳ PENDIENTE', 'badge-warning']),
         },
         Firmado: { width: '7rem', kind: 'number', draw: ({ firmado_el }) => dayInFull(firmado_el) },
         NIF: { width: '7rem', draw: ({ nif_dni }) => nif_dni || '—' },

@@ -2,6 +2,7 @@
 import { html } from 'lit-html'
 import { figureCard } from '../../shared/console/figure-card.ts'
 import type { ConsoleView } from '../../shared/console/index.ts'
+import { stateBadge } from '../../shared/console/state-badge.ts'
 import { wholeEuros } from '../../shared/console/written.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
@@ -73,7 +74,7 @@ const columns: Parameters<typeof tableView<Health>>[1]['columns'] = {
     width: '8rem',
     draw: ({ estado }) => {
       const { label, badge } = states[estado as State] ?? states.regular
-      return html`<span class="badge badge-soft ${badge} whitespace-nowrap">${label}</span>`
+      return stateBadge([label, badge])
     },
   },
   'Comandas 7d': {

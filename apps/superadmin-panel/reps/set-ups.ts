@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import type { Functions } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { type StateLook, stateBadge } from '../../shared/console/state-badge.ts'
 import { dayOf, euros } from '../../shared/console/written.ts'
 import { publish } from '../../shared/handlers.ts'
 import {
@@ -89,16 +90,11 @@ publish({ loadSetups, createSetup, approveSetup, rejectSetup })
 
 // ---------------------------------------------------------------- drawing
 
-const states: Record<string, [words: string, look: string]> = {
+const states: Record<string, StateLook> = {
   pendiente: ['PENDIENTE', ''],
   completado_por_comercial: ['PENDIENTE APROBAR', 'badge-warning'],
   aprobado: ['APROBADO', 'badge-success'],
   rechazado: ['RECHAZADO', 'badge-error'],
-}
-
-function state({ estado }: SetUp) {
-  const [words, look] = states[estado] ?? [estado, '']
-  return html`<span class="badge badge-soft whitespace-nowrap ${look}">${words}</span>`
 }
 
 const actions = ({ id, estado, comercial_nombre: rep }: SetUp) =>
@@ -121,7 +117,11 @@ export function setUpCard() {
         Asignado: { width: '6rem', draw: ({ fecha_asignado }) => dayOf(fecha_asignado) },
         Completado: { width: '6rem', draw: ({ fecha_completado }) => dayOf(fecha_completado) },
         Pago: { width: '6rem', kind: 'amount', draw: ({ pago_comercial }) => euros(pago_comercial) },
-        Estado: { width: '11rem', phone: 'beside', draw: state },
+        Estado: {
+          width: '11rem',
+          phone: 'beside',
+          draw: ({ estado }) => stateBadge(states[estado] ?? [estado, '']),
+        },
         Acciones: { width: '10rem', kind: 'buttons', draw: actions },
       },
       empty: 'Sin setups asignados. Crea el primero desde abajo.',
