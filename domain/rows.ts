@@ -2325,6 +2325,7 @@ export interface Functions {
       p_titulo: string | null
       p_detalle?: string | null
       p_payload?: unknown
+      p_id?: string | null
     }
     answer: null
   }
@@ -2339,6 +2340,7 @@ export interface Functions {
       p_contacto_telefono?: string | null
       p_origen?: string | null
       p_notas?: string | null
+      p_id?: string | null
     }
     answer: string
   }
@@ -3456,6 +3458,7 @@ export interface Functions {
       p_target: string | null
       p_titulo: string | null
       p_mensaje: string | null
+      p_id?: string | null
     }
     answer: null
   }

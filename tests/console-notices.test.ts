@@ -1,5 +1,5 @@
 /** What the operators of the service tell the restaurants, from the console to the staff's devices. */
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { account, aRestaurant, callFunction } from './support/callers.ts'
 import { openConsole, operator } from './support/console.ts'
@@ -28,9 +28,16 @@ test('a notice comes to open pages, and leaves all of them once one has read it'
   const console = await openConsole({ service, browser }, 'notificaciones')
   await press(console, 'Enviar notificación')
   await console.getByText('Completa el título y el mensaje').waitFor()
+  const loseAnswer = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
   for (const title of ['Mantenimiento <b>el martes</b>', 'Nueva función']) {
+    await console.route('**/rpc/superadmin_send_notification', loseAnswer, { times: 1 })
     await console.getByLabel('Título').fill(title)
     await console.getByLabel('Mensaje').fill('De 4:00 a 4:15.\nNo hay que hacer nada.')
+    await press(console, 'Enviar notificación')
+    await console.getByRole('alert').filter({ hasText: 'Error: ' }).waitFor()
     await press(console, 'Enviar notificación')
     await console.getByRole('article').filter({ hasText: title }).waitFor()
   }

@@ -99,8 +99,8 @@ function draw(notice: Notice, isOpen: boolean) {
 }
 
 /**
- * The actions of a page stand at its foot, under the thumb. The notice stands as low as it can without lying on one of them; where
- * buttons are everywhere, as on a floor plan, at the foot all the same.
+ * The actions of a page stand at its foot, under the thumb. The notice stands as low as it can without lying on one of them. Where
+ * buttons are everywhere, as on a floor plan, it leaves at least those free that lie over the page themselves.
  */
 function keepOffButtons() {
   const box = place?.firstElementChild as HTMLElement
@@ -109,23 +109,26 @@ function keepOffButtons() {
     const { x, y, top, width, height } = button.getBoundingClientRect()
     const [across, down] = [x + width / 2, y + height / 2]
     const isThere = across > left && across < right && down > 0 && down < innerHeight
-    return isThere && keepsItsPlace(button) ? { top, down } : []
+    const hold = isThere && holdOf(button)
+    return hold ? { top, down, hold } : []
   })
-  const foot = [innerHeight, ...buttons.map(({ top }) => top)]
-    .filter(foot => foot > innerHeight / 2)
-    .sort((one, other) => other - one)
-    .find(foot => !buttons.some(({ down }) => down < foot && down > foot - height))
-  box.style.marginBottom = `${innerHeight - (foot ?? innerHeight)}px`
+  const footAbove = (buttons: { top: number; down: number }[]) =>
+    [innerHeight, ...buttons.map(({ top }) => top)]
+      .filter(foot => foot > innerHeight / 2)
+      .sort((one, other) => other - one)
+      .find(foot => !buttons.some(({ down }) => down < foot && down > foot - height))
+  const foot = footAbove(buttons) ?? footAbove(buttons.filter(({ hold }) => hold === 'over')) ?? innerHeight
+  box.style.marginBottom = `${innerHeight - foot}px`
 }
 
-/** It does not scroll away under the notice. */
-function keepsItsPlace(button: Element) {
-  if (place?.contains(button) || !button.checkVisibility({ visibilityProperty: true })) return false
+/** Whether it lies over the page or is part of it. One that can be scrolled out from under the notice is in nobody's way. */
+function holdOf(button: Element): 'over' | 'in' | undefined {
+  if (place?.contains(button) || !button.checkVisibility({ visibilityProperty: true })) return
   for (let around: Element | null = button; around; around = around.parentElement) {
     const { position, overflowY } = getComputedStyle(around)
-    if (position === 'fixed' || position === 'sticky') return true
+    if (position === 'fixed' || position === 'sticky') return 'over'
     const scrolls = around === document.documentElement || overflowY === 'auto' || overflowY === 'scroll'
-    if (scrolls && around.scrollHeight > around.clientHeight) return false
+    if (scrolls && around.scrollHeight > around.clientHeight) return
   }
-  return true
+  return 'in'
 }

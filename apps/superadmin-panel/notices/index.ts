@@ -5,6 +5,7 @@ import type { ConsoleView } from '../../shared/console/index.ts'
 import { dayOf } from '../../shared/console/written.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
+import { sendOnce } from '../../shared/idempotency-key.ts'
 import {
   busyLabel,
   choice,
@@ -78,11 +79,10 @@ const sendNotification = () =>
   once(notice, async () => {
     const { target, titulo, mensaje } = notice.values
     if (!titulo.trim() || !mensaje.trim()) return showToast('Completa el título y el mensaje', 'error')
-    const { error } = await backendClient.rpc('superadmin_send_notification', {
-      p_target: target,
-      p_titulo: titulo.trim(),
-      p_mensaje: mensaje.trim(),
-    })
+    const told = { p_target: target, p_titulo: titulo.trim(), p_mensaje: mensaje.trim() }
+    const { error } = await sendOnce(['notice', told], p_id =>
+      backendClient.rpc('superadmin_send_notification', { ...told, p_id }),
+    )
     if (error) return showToast(`Error: ${error.message}`, 'error')
     Object.assign(notice.values, { titulo: '', mensaje: '' })
     showToast('Notificación enviada ✓')

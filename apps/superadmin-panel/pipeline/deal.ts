@@ -5,6 +5,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { momentOf, wholeEuros } from '../../shared/console/written.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
+import { sendOnce } from '../../shared/idempotency-key.ts'
 import { agreesToLose, longText, newForm, once, openDialog } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { dealOf } from './board.ts'
@@ -129,13 +130,16 @@ const addDealNote = (type: string) =>
     if (!open) return
     const detail = note.values.text.trim()
     if (!detail) return showToast('Escribe algo primero', 'error')
-    const { error } = await backendClient.rpc('crm_add_deal_event', {
+    const noted = {
       p_deal_id: open,
       p_tipo: type,
       p_titulo: activities[type]?.[1] ?? type,
       p_detalle: detail,
       p_payload: {},
-    })
+    }
+    const { error } = await sendOnce(['note', noted], p_id =>
+      backendClient.rpc('crm_add_deal_event', { ...noted, p_id }),
+    )
     if (error) {
       console.error('[pipeline]', error)
       return showToast(`Error: ${error.message}`, 'error')

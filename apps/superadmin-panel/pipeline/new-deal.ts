@@ -2,6 +2,7 @@
 import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import { publish } from '../../shared/handlers.ts'
+import { sendOnce } from '../../shared/idempotency-key.ts'
 import {
   choice,
   closeDialogs,
@@ -58,7 +59,7 @@ export async function openNewDealModal() {
       ${longText(form, 'notes', { label: 'Notas', most: 10_000 })}`,
     async save() {
       const { account, value, plan, contact, email, phone, source, notes } = form.values
-      const { error } = await backendClient.rpc('crm_create_deal', {
+      const deal = {
         p_pipeline_id: board.pipeline,
         p_nombre_cuenta: account.trim(),
         p_valor_mrr: numberIn(value),
@@ -68,7 +69,10 @@ export async function openNewDealModal() {
         p_contacto_telefono: phone || null,
         p_origen: source || null,
         p_notas: notes || null,
-      })
+      }
+      const { error } = await sendOnce(['deal', deal], p_id =>
+        backendClient.rpc('crm_create_deal', { ...deal, p_id }),
+      )
       if (!error) return { error }
       console.error('[pipeline]', error)
       showToast(`Error: ${error.message}`, 'error')

@@ -21,11 +21,14 @@ comment on table public.notificaciones_vistas is 'The restaurants in which a not
 create index on public.notificaciones_vistas (notificacion_id);
 alter table public.notificaciones_vistas enable row level security;
 
-create function public.superadmin_send_notification(p_target text, p_titulo text, p_mensaje text) returns void
-  language plpgsql security definer set search_path = '' as $$
+/** Sent again under the same `p_id`, because an answer was lost, it reaches nobody twice. */
+create function public.superadmin_send_notification(
+  p_target text, p_titulo text, p_mensaje text, p_id uuid default gen_random_uuid()
+) returns void language plpgsql security definer set search_path = '' as $$
 begin
   perform private.must_operate();
-  insert into public.notificaciones (target, titulo, mensaje) values (p_target, trim(p_titulo), trim(p_mensaje));
+  insert into public.notificaciones (id, target, titulo, mensaje) values (p_id, p_target, trim(p_titulo), trim(p_mensaje))
+  on conflict (id) do nothing;
 end $$;
 
 /** The newest first, each with the number of restaurants that have read it. */

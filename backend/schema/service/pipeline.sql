@@ -97,14 +97,17 @@ end $$;
 
 create function public.crm_create_deal(p_pipeline_id uuid, p_nombre_cuenta text, p_valor_mrr numeric default 0,
   p_plan_objetivo text default null, p_contacto_nombre text default null, p_contacto_email text default null,
-  p_contacto_telefono text default null, p_origen text default null, p_notas text default null) returns uuid
+  p_contacto_telefono text default null, p_origen text default null, p_notas text default null,
+  p_id uuid default gen_random_uuid()) returns uuid
   language plpgsql security definer set search_path = '' as $$
 declare deal uuid;
 begin
   perform private.must_operate();
-  insert into public.crm_deals (stage_id, nombre_cuenta, valor_mrr, plan_objetivo, contacto_nombre, contacto_email,
+  -- sent again because the answer was lost
+  if exists (select from public.crm_deals where id = p_id) then return p_id; end if;
+  insert into public.crm_deals (id, stage_id, nombre_cuenta, valor_mrr, plan_objetivo, contacto_nombre, contacto_email,
     contacto_telefono, origen, notas)
-  select id, trim(p_nombre_cuenta), coalesce(p_valor_mrr, 0), p_plan_objetivo, p_contacto_nombre,
+  select p_id, id, trim(p_nombre_cuenta), coalesce(p_valor_mrr, 0), p_plan_objetivo, p_contacto_nombre,
     lower(trim(p_contacto_email)), p_contacto_telefono, p_origen, p_notas
   from public.crm_stages where pipeline_id = p_pipeline_id order by orden limit 1
   returning id into deal;
@@ -141,12 +144,12 @@ end $$;
 
 /** What somebody has done about it. Where it goes is told by its moves alone. */
 create function public.crm_add_deal_event(p_deal_id uuid, p_tipo text, p_titulo text, p_detalle text default null,
-  p_payload jsonb default '{}') returns void language plpgsql security definer set search_path = '' as $$
+  p_payload jsonb default '{}', p_id uuid default gen_random_uuid()) returns void language plpgsql security definer set search_path = '' as $$
 begin
   perform private.must_operate();
   if p_tipo in ('creado', 'cambio_stage', 'ganado', 'perdido') then raise 'Esto se anota solo.'; end if;
-  insert into public.crm_deal_eventos (deal_id, tipo, titulo, detalle, payload)
-  values (p_deal_id, p_tipo, p_titulo, p_detalle, coalesce(p_payload, '{}'));
+  insert into public.crm_deal_eventos (id, deal_id, tipo, titulo, detalle, payload)
+  values (p_id, p_deal_id, p_tipo, p_titulo, p_detalle, coalesce(p_payload, '{}')) on conflict (id) do nothing;
 end $$;
 
 grant execute on function public.crm_list_pipelines, public.crm_get_pipeline, public.crm_create_deal, public.crm_move_deal,
