@@ -13,7 +13,8 @@ import { openChannels } from '../../apps/shared/backend/channel.ts'
 import { oneAtATime } from '../../apps/shared/one-at-a-time.ts'
 import { dice } from '../../backend/demo/dice.ts'
 import { restaurantId } from '../../backend/demo/restaurant.ts'
-import type { Functions, Rows } from '../../domain/rows.ts'
+import type { Rows } from '../../domain/rows.ts'
+import { keepUp } from './keep-up.ts'
 import { fiveDishes } from './restaurant.ts'
 import type { House } from './street.ts'
 
@@ -141,36 +142,6 @@ function reader(read: () => Promise<unknown>, every: number) {
   return timed
 }
 
-/** What a device knows of its orders and tables: it reads those that have changed without its having heard of it. */
-function keepUp({ ask }: Device, p_local_id: string, paths: string[], take: (list: string) => void) {
-  const versions = new Map<string, number>()
-  let mark: string | undefined
-  const hear = ({ id, version }: { id?: string; version?: number }) => id && versions.set(id, version ?? 0)
-
-  async function readRows(path: string) {
-    const list = readable((await ask(path)).body)
-    take(list)
-    for (const row of JSON.parse(list || '[]')) hear(row)
-  }
-
-  async function read() {
-    const asked = { p_local_id, p_marcas: mark ? [mark] : [] }
-    const { status, body } = await ask('/rest/rpc/rpc_novedades', asked)
-    if (status !== 200) return
-    const news = JSON.parse(readable(body)) as Functions['rpc_novedades']['answer']
-    if (!news) return
-    mark = news.marca
-    if (!news.filas) return Promise.all(paths.map(readRows))
-    for (const [table, rows] of Object.entries(news.filas)) {
-      const unread = Object.entries(rows).filter(
-        ([id, version]) => (versions.get(id) ?? -1) < (version ?? -1),
-      )
-      if (unread.length) await readRows(`/rest/${table}?select=*&id=in.(${unread.map(([id]) => id)})`)
-    }
-  }
-  return { read, hear }
-}
-
 /** Hears of every order and table. A page that comes back after an interruption reads what it has missed. */
 async function openPage(house: House, person: House['staff'][number], urls: string[], reads: Reads) {
   const device = openDevice(person, urls)
@@ -178,7 +149,11 @@ async function openPage(house: House, person: House['staff'][number], urls: stri
   const isKitchen = person.role === 'Cocina'
   const live = here(isKitchen ? reads.kitchen : reads.floor)
   const take = (list: string) => isKitchen && lookFor(house, list)
-  const { read: readNews, hear } = keepUp(device, house.id, live, take)
+  const ask = async (path: string, body?: object) => {
+    const answer = await device.ask(path, body)
+    return answer.status === 200 ? readable(answer.body) : null
+  }
+  const { read: readNews, hear } = keepUp(ask, house.id, live, take)
   const readAll = async () => {
     for (const { body } of await Promise.all(live.map(path => device.ask(path)))) take(readable(body))
   }

@@ -4,10 +4,12 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { WebSocket } from 'ws'
 import { type Channel, openChannels, type Wish } from '../../apps/shared/backend/channel.ts'
+import { oneAtATime } from '../../apps/shared/one-at-a-time.ts'
 import { some } from '../../backend/demo/orders.ts'
 import { pins, restaurantId } from '../../backend/demo/restaurant.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { type Figure, median, quantile } from './figures.ts'
+import { keepUp } from './keep-up.ts'
 import { recordRequests } from './pages.ts'
 import { fullHouse } from './restaurant.ts'
 import { ask, signIn, startService } from './service.ts'
@@ -36,7 +38,7 @@ export async function measureFeed(others?: string): Promise<Figure[]> {
   function connect(
     token: string,
     wishes: Wish<'mesas' | 'comandas'>[],
-    hear = (_row: { id?: string }) => {},
+    hear = (_row: { id?: string; version?: number }) => {},
     tableToken = '',
   ) {
     const auth = { accessToken: async () => token, renew: async () => ({ data: null, error: null }) }
@@ -47,21 +49,15 @@ export async function measureFeed(others?: string): Promise<Figure[]> {
     channels.push(channel)
   }
 
-  /** Pages read again after a change, and once more when there was another meanwhile. */
-  function reader(token: string, paths: string[], after = 0) {
-    let reading: Promise<unknown> | undefined
-    let again = false
-    return async function read() {
-      again = true
-      if (reading) return
-      while (again) {
-        await pause(after)
-        again = false
-        reading = Promise.all(paths.map(path => ask(url, path, token)))
-        await reading
-      }
-      reading = undefined
-    }
+  const polls: NodeJS.Timeout[] = []
+  /** A staff page: it takes the changed rows as they come, and looks every few seconds for what it has missed. */
+  function openPage(token: string, lists: string[], seconds: number, hear = (_row: { id?: string }) => {}) {
+    const page = keepUp((path, body) => ask(url, path, token, body), restaurantId, lists)
+    connect(token, [...wholeHouse], row => {
+      page.hear(row)
+      hear(row)
+    })
+    polls.push(setInterval(oneAtATime(page.read), seconds * 1000))
   }
 
   const filter = `local_id=eq.${restaurantId}`
@@ -70,18 +66,10 @@ export async function measureFeed(others?: string): Promise<Figure[]> {
     { table: 'comandas', filter },
   ] as const
   const arrived = new Map<string, number>()
-  for (let screen = 0; screen < 3; screen++) {
-    const read = reader(cook, requests.kitchen, 250)
-    connect(cook, [{ table: 'comandas', filter }], ({ id }) => {
-      if (id && !arrived.has(id)) arrived.set(id, performance.now())
-      read()
-    })
-  }
-  // eight handsets and three tills take the changed rows as they come, and read all again every five seconds
-  const polls = [...Array(8).fill(waiter), ...Array(3).fill(cashier)].map(token => {
-    connect(token, [...wholeHouse])
-    return setInterval(reader(token, requests.floor), 5000)
-  })
+  const arrive = ({ id }: { id?: string }) => id && !arrived.has(id) && arrived.set(id, performance.now())
+  for (let screen = 0; screen < 3; screen++) openPage(cook, requests.kitchen, 3, arrive)
+  for (let handset = 0; handset < 8; handset++) openPage(waiter, requests.floor, 5)
+  for (let till = 0; till < 3; till++) openPage(cashier, requests.floor, 5)
   for (const { id, qr_code_data } of tables.slice(0, 46)) {
     const own = [
       { table: 'mesas', filter: `id=eq.${id}` },
