@@ -1,6 +1,6 @@
 /**
  * The devices of many restaurants, in a process of their own. They read and listen as their pages do. Every minute each
- * restaurant sends an order to its kitchen and serves the oldest one.
+ * restaurant sends an order to its kitchen, and the guests of one table get theirs and pay.
  */
 import { randomUUID } from 'node:crypto'
 import { Agent, type IncomingHttpHeaders, request } from 'node:http'
@@ -13,6 +13,7 @@ import { openChannels } from '../../apps/shared/backend/channel.ts'
 import { oneAtATime } from '../../apps/shared/one-at-a-time.ts'
 import { dice } from '../../backend/demo/dice.ts'
 import { restaurantId } from '../../backend/demo/restaurant.ts'
+import { totalOf } from '../../domain/orders/prices.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { keepUp } from './keep-up.ts'
 import { fiveDishes } from './restaurant.ts'
@@ -198,41 +199,44 @@ function lookFor({ id: house }: House, list: string) {
     if (order.house === house && order.took === undefined && list.includes(id)) arrive(id)
 }
 
-async function serveGuests({ ask }: Device, { id: local_id, tables, orders: unserved }: House) {
+async function serveGuests({ ask }: Device, { id: local_id, tables, orders: { length: taken } }: House) {
   await pause(minute * Math.random())
-  // at the first free one
-  for (let round = unserved.length; ; round++) {
+  // guests sit down at the first free table, and those at the table after the last free one have been there longest
+  for (let round = taken; ; round++) {
     const id = randomUUID()
     orders.set(id, { house: local_id, sent: performance.now() })
     const order = { id, local_id, mesa_id: tables[round % tables.length], items: fiveDishes(roll) }
     // the handset sends it again until it is stored
     while (![201, 409].includes((await ask('/rest/comandas', order)).status)) await pause(500)
-    unserved.push(id)
     await pause(minute / 2)
-    await serveAndCharge(ask, unserved.shift() as string)
+    await serveAndCharge(ask, tables[(round - taken) % tables.length])
     await pause(minute / 2)
   }
+}
+
+/** All that the guests of a table have ordered. */
+async function serveAndCharge(ask: Device['ask'], p_mesa_id: string) {
+  const { body } = await ask(`/rest/comandas?mesa_id=eq.${p_mesa_id}&pagado=is.false&estado=neq.cancelada`)
+  const ordered = JSON.parse(readable(body)) as Rows['comandas'][]
+  if (!ordered.length) return
+  for (const { id, items } of ordered) {
+    const served = items.map(dish => ({ ...dish, estado_item: 'servido' }))
+    await ask(`/rest/comandas?id=eq.${id}`, { items: served }, 'PATCH')
+  }
+  await ask('/rest/rpc/rpc_cobrar_mesa', {
+    p_mesa_id,
+    p_sesion_id: ordered[0].sesion_id,
+    p_comandas: ordered.map(({ id }) => id),
+    p_importe: totalOf(ordered.flatMap(({ items }) => items)),
+    p_metodo_pago: 'Efectivo',
+    p_idempotency_key: randomUUID(),
+  })
 }
 
 const bytesOf = (sockets: Set<Socket>) => [...sockets].reduce((sum, { bytesRead }) => sum + bytesRead, 0)
 
 const handsetBytes = () =>
   bytesOf(received.asked) / received.handsets + bytesOf(received.lines) / received.lines.size
-
-async function serveAndCharge(ask: Device['ask'], id: string) {
-  const address = `/rest/comandas?id=eq.${id}`
-  const [order] = JSON.parse(readable((await ask(address)).body)) as Rows['comandas'][]
-  const items = order.items.map(dish => ({ ...dish, estado_item: 'servido' }))
-  await ask(address, { items }, 'PATCH')
-  await ask('/rest/rpc/rpc_cobrar_mesa', {
-    p_mesa_id: order.mesa_id,
-    p_sesion_id: order.sesion_id,
-    p_comandas: [id],
-    p_importe: order.total,
-    p_metodo_pago: 'Efectivo',
-    p_idempotency_key: id,
-  })
-}
 
 async function measure(seconds: number): Promise<Measured> {
   const from = performance.now()

@@ -6,7 +6,7 @@ import { mostCarried, openStreet, recordReads, type Street } from './open-street
 import { type Service, startService } from './service.ts'
 import { fillStreet } from './street.ts'
 
-/** `aim` is how many restaurants one process is to carry. */
+/** `aim` is how many restaurants one process is to carry. What more of them carry shows the group `load`. */
 export async function measureEvening(aim = 200): Promise<Figure[]> {
   const programs = postgresPrograms()
   if (!programs) {
@@ -23,13 +23,13 @@ export async function measureEvening(aim = 200): Promise<Figure[]> {
 }
 
 async function measureOn(databaseUrl: string, aim: number): Promise<Figure[]> {
-  const houses = await fillStreet(databaseUrl, 6 * aim)
+  const houses = await fillStreet(databaseUrl, 2 * aim)
   const start = () => startService(undefined, { DATABASE_URL: databaseUrl, PROXIES: '1' })
   const services = [await start()]
   const reads = await recordReads(services[0].url)
-  const one = await mostCarried(openStreet(houses, services, reads), aim, 4 * aim)
+  const one = await mostCarried(openStreet(houses, services, reads), aim, 2 * aim)
   services.push(await start())
-  const two = await mostCarried(openStreet(houses, services, reads), 2 * aim, 6 * aim)
+  const two = await mostCarried(openStreet(houses, services, reads), 2 * aim, 2 * aim)
   const left = await loseOne(openStreet(houses.slice(0, aim), services, reads), services)
   await services[0].stop()
   return [

@@ -78,7 +78,7 @@ const ordersSeen = 100
 /** Twice as many, or the middle, until it is known well enough. */
 export async function mostCarried(street: Street, aim: number, most: number) {
   let [carried, tooMany] = [0, Infinity]
-  for (let count = 2 * aim; ; ) {
+  for (let count = Math.min(2 * aim, most); ; ) {
     await street.open(count)
     const { orders, failed } = await street.measure((ordersSeen * 60) / count)
     const isCarried = quantile(orders, 0.99) <= inTime && !failed

@@ -226,6 +226,8 @@ declare
   diner public.comensales := private.diner_with(p_device_id);
   mark text;
 begin
+  -- that a phone is there need not wait for the disk
+  perform set_config('synchronous_commit', 'off', true);
   update public.comensales set ultima_conexion = now()
   where id = diner.id and (ultima_conexion > now() - interval '8 seconds') is not true;
   -- before all that it stands for: what changes meanwhile is asked for again
