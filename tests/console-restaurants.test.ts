@@ -49,6 +49,11 @@ test('a restaurant gets a rep, loses it, is taken away, and comes back by hand',
   )
   const page = await openConsole({ service, browser }, 'restaurantes', { size: 'handset' })
   const row = (name: string) => page.getByRole('row').filter({ hasText: name })
+  await row('Casa Paca').getByRole('button', { name: '📋 Ficha' }).click()
+  await page.getByText('Sin tickets de soporte aún').waitFor()
+  // with the phone's own way back
+  await page.goBack()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
   await row('Casa Paca').getByRole('button', { name: '+ Asignar' }).click()
   await press(page, 'Asignar')
   await page.getByText('Selecciona un comercial de la lista').waitFor()

@@ -41,9 +41,12 @@ async function loadTickets() {
   closeTicket()
 }
 
+/** Answers whether there was one. */
 function closeTicket() {
+  const wasOpen = open.id !== ''
   Object.assign(open, { id: '', messages: null, failure: '' })
   redraw()
+  return wasOpen
 }
 
 const readMessages = oneAtATime(async () => {
@@ -101,6 +104,7 @@ export const tickets: ConsoleView = {
   title: 'Tickets',
   sign: 'support_agent',
   fillsWindow: true,
+  stepBack: closeTicket,
   waiting: () => list.rows?.filter(({ estado }) => estado === 'pendiente_humano').length ?? 0,
   open: loadTickets,
   draw: () => html`

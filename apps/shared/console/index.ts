@@ -6,7 +6,7 @@ import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { redraw, startDrawing } from '../draw.ts'
 import { icon } from '../icon.ts'
-import { openDialog } from '../modal.ts'
+import { openDialog, stepOutOfDialog } from '../modal.ts'
 import { sidebar } from '../sidebar.ts'
 
 export interface ConsoleView {
@@ -20,6 +20,8 @@ export interface ConsoleView {
   waiting?: () => number | string
   /** As high as the window, where that is no phone: its parts scroll by themselves. */
   fillsWindow?: boolean
+  /** On a phone, closes what lies over the whole view; false when nothing does. */
+  stepBack?: () => boolean
   /** Runs each time the view is entered, so that it always shows fresh data. */
   open: () => unknown
   draw: () => unknown
@@ -42,13 +44,25 @@ export function startConsole(given: ConsoleFrame) {
   frame = given
   open = given.views[0]
   startDrawing(draw)
+  history.replaceState({ view: open.key }, '')
+  addEventListener('popstate', stepBack)
 }
 
 /** Enters a view; entered again it reads its data anew. False when there is none with this key. */
 export function showView(key: string) {
   const view = frame.views.find(one => one.key === key)
   if (!view) return false
-  if (view !== open) scrollTo(0, 0)
+  if (view !== open) history.pushState({ view: key }, '')
+  enter(view)
+  return true
+}
+
+function enter(view: ConsoleView) {
+  if (view !== open) {
+    scrollTo(0, 0)
+    // the keyboard goes on in the new view
+    document.querySelector('main')?.focus({ preventScroll: true })
+  }
   open = view
   redraw()
   // the bar of a phone may be wider than its screen
@@ -56,7 +70,17 @@ export function showView(key: string) {
     document.querySelector('#console-bar [aria-current]')?.scrollIntoView({ block: 'nearest' }),
   )
   view.open()
-  return true
+}
+
+/** The browser's way back closes what lies on top, and then leads to the view before. */
+function stepBack() {
+  const isPhone = matchMedia('(width < 48rem)').matches
+  if (stepOutOfDialog() || (isPhone && open.stepBack?.())) {
+    history.pushState({ view: open.key }, '')
+    return
+  }
+  const before = history.state?.view ?? location.hash.slice(1)
+  enter(frame.views.find(({ key }) => key === before) ?? frame.views[0])
 }
 
 export const isShown = (key: string) => open.key === key

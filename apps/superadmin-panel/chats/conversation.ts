@@ -159,5 +159,9 @@ export const resolveChat = () =>
     await refresh()
   })
 
-/** On a phone the conversation lies over the list. */
-export const closeMobileChat = () => show(null)
+/** On a phone the conversation lies over the list. Answers whether there was one. */
+export function closeMobileChat() {
+  const wasOpen = open.id !== null
+  show(null)
+  return wasOpen
+}

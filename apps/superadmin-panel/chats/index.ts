@@ -47,6 +47,7 @@ export const supportChats: ConsoleView = {
   title: 'Soporte al Cliente',
   sign: 'support_agent',
   fillsWindow: true,
+  stepBack: closeMobileChat,
   waiting: () => news.size,
   open: async () => {
     if (!chats.rows) await chats.load()

@@ -34,7 +34,7 @@ export const health: ConsoleView = {
     <div class="mb-6 grid grid-cols-2 gap-3 lg:grid-cols-4 lg:gap-4">
       ${entries.map(([state, { all, from }]) => figureCard(all, scores.rows ? countOf(state) : '—', from))}
     </div>
-    <div class="mb-4 flex flex-wrap gap-3">
+    <div class="mb-4 flex flex-wrap items-center gap-3">
       <div class="tabs tabs-box max-w-full flex-nowrap overflow-x-auto bg-base-300/60" role="group" aria-label="Estado">
         ${[['todos', { all: 'Todos' }] as const, ...entries].map(
           ([state, { all }]) => html`<button

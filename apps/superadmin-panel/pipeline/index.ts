@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { type Deal, delayOf, figuresOf, type Stage, worthOf } from '../../../domain/deals.ts'
 import { figureCard } from '../../shared/console/figure-card.ts'
 import type { ConsoleView } from '../../shared/console/index.ts'
-import { wholeEuros } from '../../shared/console/written.ts'
+import { euros, wholeEuros } from '../../shared/console/written.ts'
 import { icon } from '../../shared/icon.ts'
 import { notRead, panel } from '../../shared/kit/notice.ts'
 import { board, enterPipelineView, loadPipeline, switchPipeline } from './board.ts'
@@ -110,7 +110,7 @@ const card = (deal: Deal, delay: keyof typeof delays | null) => html`
     @click=${() => openDealModal(deal.id)}
   >
     <h3 class="font-medium wrap-anywhere"><button class="cursor-pointer text-left">${deal.nombre_cuenta || '—'}</button></h3>
-    <p class="money font-semibold">${wholeEuros(deal.valor_mrr)}/mes</p>
+    <p class="money font-semibold">${euros(deal.valor_mrr, 0)}/mes</p>
     <p class="flex min-w-0 items-center gap-1 text-sm opacity-75">
       ${icon('person', 'text-base')} <span class="truncate">${deal.contacto_nombre || 'sin contacto'}</span>
     </p>

@@ -3,8 +3,7 @@ import { html, nothing } from 'lit-html'
 import { levelLook } from '../../../domain/rep-levels.ts'
 import { dayOf, euros } from '../../shared/console/written.ts'
 import { busyLabel } from '../../shared/kit/index.ts'
-import { filled } from '../../shared/paint.ts'
-import { levelBadge } from '../level-badge.ts'
+import { levelBadge, repMark } from '../rep-badges.ts'
 import { isOnLeave, type Rep } from '../reps-list.ts'
 import { salesFigures } from './data.ts'
 import { toggleComercial } from './leave.ts'
@@ -14,16 +13,12 @@ import { openObjetivoModal } from './target.ts'
 export function repCard(rep: Rep) {
   const { id, nombre, email, nivel, fecha_baja, objetivo_anual_ventas: target, total_ventas } = rep
   const { active, monthly, commission, plans } = salesFigures(rep)
-  const { colour, porcentaje } = levelLook(nivel)
+  const { porcentaje } = levelLook(nivel)
   const isAway = isOnLeave(rep)
   const button = `btn flex-1 ${isAway ? 'bg-base-100' : ''}`
   return html`<article class="card h-full gap-4 bg-base-100 p-5 ${isAway ? 'border border-dashed border-base-content/30 bg-base-200' : ''}">
     <header class="flex items-center gap-3">
-      <span
-        class="grid size-11 shrink-0 place-content-center rounded-full text-lg font-bold ${isAway ? 'grayscale' : ''}"
-        style=${filled(colour)}
-        aria-hidden="true"
-      >${(nombre.trim()[0] ?? '?').toUpperCase()}</span>
+      ${repMark(rep, isAway ? 'grayscale' : '')}
       <div class="min-w-0 flex-1">
         <h3 class="truncate font-semibold" title=${nombre}>${nombre || '—'}</h3>
         <p class="truncate text-sm opacity-75" title=${email}>${email}</p>

@@ -9,7 +9,7 @@ import { publish } from '../../shared/handlers.ts'
 import { agreesTo, busyLabel, once, submits } from '../../shared/kit/index.ts'
 import { table } from '../../shared/kit/table.ts'
 import { showToast } from '../../shared/toast.ts'
-import { levelBadge } from '../level-badge.ts'
+import { levelBadge } from '../rep-badges.ts'
 import { loadComerciales } from './data.ts'
 
 type Line = Functions['superadmin_generate_liquidacion']['answer'][number]

@@ -8,7 +8,7 @@ import { icon } from '../../shared/icon.ts'
 import { confirmDelete, newForm, openForm, searchField } from '../../shared/kit/index.ts'
 import { found } from '../../shared/kit/list.ts'
 import { showToast } from '../../shared/toast.ts'
-import { levelBadge } from '../level-badge.ts'
+import { levelBadge, repMark } from '../rep-badges.ts'
 import { isOnLeave, type Rep, reps } from '../reps-list.ts'
 import { freshTerms, isStillWith, plans, recordSale, termFields } from '../sale-terms.ts'
 import { loadRestaurantDirectory, restaurantOf } from './data.ts'
@@ -70,6 +70,7 @@ function repList(list: typeof reps, choose: (rep: Rep) => void) {
 
 const entry = (rep: Rep, choose: () => void) => html`
   <button class="flex w-full items-center gap-3 px-4 py-2 text-left hover:bg-base-200" type="button" @click=${choose}>
+    ${repMark(rep)}
     <span class="min-w-0 flex-1 wrap-anywhere">
       <b class="font-medium">${rep.nombre}</b>
       <span class="block text-sm opacity-75">${mailAddress(rep.email)} · ${rep.clientes_activos} clientes</span>
