@@ -10,10 +10,12 @@ import { type Service, startService } from '../../backend/server/server.ts'
 import { readSettings } from '../../backend/server/settings.ts'
 import { buildPages } from '../../scripts/make.mjs'
 
+const newFolder = () => mkdtempSync(join(process.env.TEST_DATA || tmpdir(), 'zantivo-'))
+
 /** Creating a database takes seconds, copying one does not: the first test of a schema keeps a copy for the others. */
 async function freshData() {
   const kept = join(tmpdir(), `zantivo-test-${versionOf(readSchema()).version}`)
-  const own = mkdtempSync(join(tmpdir(), 'zantivo-'))
+  const own = newFolder()
   if (!existsSync(kept)) {
     const making = mkdtempSync(join(tmpdir(), 'zantivo-'))
     const service = await startService(readSettings({ PORT: '0', DATA_DIR: making, DEMO: '0' }))
@@ -46,7 +48,7 @@ async function ownDatabase(server: string) {
 export async function testData() {
   const server = process.env.TEST_DATABASE_URL
   const database = server ? await ownDatabase(server) : null
-  const folder = database ? mkdtempSync(join(tmpdir(), 'zantivo-')) : await freshData()
+  const folder = database ? newFolder() : await freshData()
   return {
     // many tests share the server
     settings: { DATA_DIR: folder, DATABASE_URL: database?.url, DATABASE_CONNECTIONS: '8' },

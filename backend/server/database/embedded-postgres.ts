@@ -1,5 +1,6 @@
 /** Asks the thread in which the embedded Postgres works: one question after the other. */
 import { Worker } from 'node:worker_threads'
+import { program } from './embedded-memory.mjs'
 import type { Value } from './index.ts'
 
 /** A statement with its values, a script without any, a channel to listen to, or nothing: then it closes. */
@@ -39,6 +40,9 @@ const tooDeep = 54
 /** A question that goes on for this long after it was told to stop takes the thread with it. */
 const deafSeconds = 2
 
+/** Compiled once in this process: what is learnt about its busy parts serves every database that is opened here. */
+let compiled: ReturnType<typeof program> | undefined
+
 export class EmbeddedPostgres {
   #thread: Worker
   #waiting: Waiting[] = []
@@ -47,9 +51,9 @@ export class EmbeddedPostgres {
   #ready: Ready | undefined
   #ended = false
 
-  private constructor(folder: string, hear: (channel: string, payload: string) => void) {
+  private constructor(folder: string, program: object, hear: (channel: string, payload: string) => void) {
     this.#thread = new Worker(new URL('./embedded-thread.mjs', import.meta.url), {
-      workerData: { folder, asked: this.#asked },
+      workerData: { folder, program, asked: this.#asked },
       // Postgres measures only part of what a nested question takes, and must be the first to find it too much
       resourceLimits: { stackSizeMb: 64 },
     })
@@ -68,7 +72,8 @@ export class EmbeddedPostgres {
 
   /** Fails when the folder cannot be opened. */
   static async open(folder: string, hear: (channel: string, payload: string) => void) {
-    const postgres = new EmbeddedPostgres(folder, hear)
+    compiled ??= program()
+    const postgres = new EmbeddedPostgres(folder, await compiled, hear)
     const [ready] = await new Promise<Ready[]>((answer, fail) =>
       postgres.#waiting.push({ number: 0, answer, fail }),
     )

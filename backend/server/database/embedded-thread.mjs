@@ -5,9 +5,9 @@
 import { fsyncSync } from 'node:fs'
 import { parentPort, workerData } from 'node:worker_threads'
 import { PGlite } from '@electric-sql/pglite'
-import { program, SharedMemory, shareWithLibraries } from './embedded-memory.mjs'
+import { SharedMemory, shareWithLibraries } from './embedded-memory.mjs'
 
-const { folder, asked } = workerData
+const { folder, asked, program } = workerData
 
 // Unless told otherwise it leaves writing to the system (-F), and a power cut could cost the whole database.
 const startParams = [
@@ -21,7 +21,7 @@ const startParams = [
 
 const postgres = await PGlite.create({
   fs: new SharedMemory(folder),
-  pgliteWasmModule: await program(),
+  pgliteWasmModule: program,
   startParams,
 })
 const { Module: inside } = postgres

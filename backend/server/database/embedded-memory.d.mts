@@ -1,0 +1,2 @@
+/** Postgres as a program for memory that threads share. */
+export function program(): Promise<object>
