@@ -87,12 +87,12 @@ const shapes: Record<string, string> = {
   rpc_mis_compras: '{ total: number; compras: Purchase[] }',
   soporte_get_chat: 'SupportChat | null',
   'crm_health_scores_all.metricas': `{
-      dias_sin_actividad: number | null
-      comandas_7d: number
-      comandas_30d: number
-      pagos_30d_total: number
-      simbolo: string
-    }`,
+        dias_sin_actividad: number | null
+        comandas_7d: number
+        comandas_30d: number
+        pagos_30d_total: number
+        simbolo: string
+      }`,
   crm_get_local_timeline:
     '{ eventos: { ts: string; fuente: string; titulo: string; detalle: string | null }[] }',
   crm_get_pipeline: '{ stages: Stage[] }',
