@@ -42,7 +42,20 @@ async function putAway(phone: Page, name: string) {
     Object.defineProperty(document, 'hidden', { value: true })
     document.dispatchEvent(new Event('visibilitychange'))
   })
-  await sql(`update comensales set ultima_conexion = now() - interval '31 seconds' where nombre = $1`, name)
+  // a request that was on its way still says that it is awake
+  await expect
+    .poll(async () => {
+      await sql(
+        `update comensales set ultima_conexion = now() - interval '31 seconds' where nombre = $1`,
+        name,
+      )
+      await phone.waitForTimeout(300)
+      return sql(
+        `select from comensales where nombre = $1 and ultima_conexion > now() - interval '30 seconds'`,
+        name,
+      )
+    })
+    .toEqual([])
 }
 
 /** What was ordered at a table, order by order. */

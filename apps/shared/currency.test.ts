@@ -7,12 +7,12 @@ async function open(session: object | null, kept: object | null = null) {
   const storage = (records: Record<string, object | null>) => ({
     getItem: (key: string) => (records[key] ? JSON.stringify(records[key]) : null),
   })
-  vi.stubGlobal('sessionStorage', storage({ zv_session: session }))
+  vi.stubGlobal('sessionStorage', storage({ zv_session: session && { local_id: 'casa-ana', ...session } }))
   vi.stubGlobal('localStorage', storage({ zv_currency_cache: kept }))
   return import('./currency.ts')
 }
 
-const euros = { moneda_simbolo: '€', local_id: 'casa-ana' }
+const euros = { moneda_simbolo: '€' }
 const pounds = { code: 'GBP', symbol: '£', taxName: 'VAT', taxPct: 20, decimals: 2 }
 
 test.each([
