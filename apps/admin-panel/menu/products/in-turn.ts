@@ -4,7 +4,7 @@
  */
 import { redraw } from '../../../shared/draw.ts'
 
-const atOnce = 6
+const atOnce = 4
 
 let before = new Set<string>()
 let drawn = new Set<string>()
