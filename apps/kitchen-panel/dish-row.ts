@@ -22,7 +22,7 @@ const cooking: Look = { row: '', name: '', badge: 'bg-base-200', word: 'COCINA' 
 /* A look changes colours only: no dish may grow or shrink by its state. */
 const looks: Partial<Record<LineState, Look>> = {
   servido: {
-    row: 'scale-[1.02] bg-[#a7f3d0] text-black [&_.dish-note]:text-inherit',
+    row: 'scale-[1.02] bg-[#a7f3d0] text-black [--note:currentColor]',
     name: 'line-through',
     badge: 'bg-emerald-800 text-white',
     word: 'SERVIDO',
