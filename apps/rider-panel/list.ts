@@ -60,7 +60,7 @@ function card(order: Order) {
       class="flex w-full flex-col gap-1.5 rounded-box border-2 ${rider ? 'border-primary' : 'border-base-300'} bg-base-100 p-3 text-left shadow-sm active:bg-base-200"
       @click=${() => openOrder(order.id)}
     >
-      <span class="flex items-center gap-2">
+      <span class="flex flex-wrap items-center gap-x-2">
         <b class="money text-2xl">${shortCode(order)}</b>
         <span class="badge ${look} font-semibold">${state}</span>
         <span class="money ml-auto text-2xl">${formatPrice(order.total)}</span>

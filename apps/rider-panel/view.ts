@@ -48,7 +48,7 @@ const header = () => html`
         ? html`<button class="btn btn-ghost h-14 min-w-0 flex-1 justify-start px-2 text-lg" @click=${leaveOrder}>
             ${icon('arrow_back')}Todos los pedidos
           </button>`
-        : html`<p class="min-w-0 flex-1 truncate pl-2 font-display text-xl font-bold">Central de Reparto</p>`
+        : html`<p class="min-w-0 flex-1 pl-2 font-display text-xl leading-tight font-bold">Central de Reparto</p>`
     }
     ${isOnline() ? html`<span class="flex items-center gap-1.5 font-semibold text-success"><span class="size-2.5 animate-pulse rounded-full bg-current motion-reduce:animate-none"></span>Online</span>` : nothing}
     <div id="zv-topbar-slot"></div>

@@ -1,5 +1,5 @@
 /** Short messages that come and go by themselves, above everything else on the page. */
-import { html, render } from 'lit-html'
+import { html, nothing, render } from 'lit-html'
 import { icon } from './icon.ts'
 
 export type ToastKind = keyof typeof looks
@@ -49,6 +49,9 @@ export async function patiently<Answer>(
   }
 }
 
+/** "✅ Cobrado" needs no second tick. */
+const hasSign = (message: string) => /^\p{Extended_Pictographic}/u.test(message)
+
 function draw() {
   box ??= document.body.appendChild(
     Object.assign(document.createElement('div'), { className: 'zv-toasts', popover: 'manual' }),
@@ -62,7 +65,7 @@ function draw() {
         return html`<p id="zv-toast" class="justify-self-center rounded-3xl bg-neutral px-4.5 py-2.5 text-center font-medium text-neutral-content" role="status">${message}</p>`
       const [border, colour, sign] = looks[kind]
       return html`<p class="alert border-l-4 border-base-300 bg-base-100 ${border} font-medium text-base-content shadow-lg" role=${kind === 'error' ? 'alert' : 'status'}>
-        ${icon(sign, colour)}<span>${message}</span>
+        ${hasSign(message) ? nothing : icon(sign, colour)}<span>${message}</span>
       </p>`
     }),
     box,

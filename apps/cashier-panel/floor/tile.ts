@@ -22,19 +22,30 @@ interface Place {
   words?: string
 }
 
+/** Where a table is too small for words, they say more than its colour. */
+const signs: Record<Tile['state'], string> = {
+  calling: '',
+  paying: 'receipt_long',
+  busy: 'group',
+  free: '',
+}
+
 export function tableTile(tile: Tile & { isOpen: boolean }, { look = '', box = '', words = '' }: Place = {}) {
   const { id, label, state, seats, seatedFor } = tile
   const { box: colours, words: stateInWords } = tableLooks[state]
   const amount = formatPrice(tile.amount)
   const lines = {
-    calling: ['¡LLAMANDO!', amount],
+    calling: [
+      html`<span class="table-wide">¡LLAMANDO!</span><span class="table-slim">¡LLAMA!</span>`,
+      amount,
+    ],
     paying: [amount, 'Cuenta'],
     busy: [amount, seatedFor],
     free: ['Libre', `Cap. ${seats}`],
   }[state]
   return html`<button
     id="mesa-${id}"
-    class="table-tile border-2 ${colours} ${state === 'calling' ? 'table-calls' : ''} ${tile.isOpen ? 'outline-4 outline-offset-2 outline-base-content/40' : ''} ${look}"
+    class="table-tile border-2 ${colours} ${state === 'free' ? 'border-dashed' : ''} ${tile.isOpen ? 'outline-4 outline-offset-2 outline-base-content/40' : ''} ${look}"
     style=${box}
     aria-label="Mesa ${label}, ${stateInWords}${state === 'free' ? '' : `, ${amount}`}"
     aria-pressed=${tile.isOpen}
@@ -42,6 +53,7 @@ export function tableTile(tile: Tile & { isOpen: boolean }, { look = '', box = '
   >
     <span class="table-words" style=${words}>
       <b class="font-display ${label.length > 4 ? 'table-name' : 'table-number'}">${label}</b>
+      ${signs[state] ? icon(signs[state], 'table-sign') : nothing}
       <span class=${state === 'free' ? 'opacity-70' : 'money'}>${lines[0]}</span>
       <small class="table-more opacity-70">${lines[1]}</small>
       <span class="table-marks absolute -top-2.5 -right-2 flex gap-1">

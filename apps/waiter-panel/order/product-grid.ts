@@ -115,7 +115,7 @@ const dish = (product: Product, units: number, icono: string) => html`
   >
     <span class="flex min-h-10 items-center gap-2">
       ${picture(product, icono, 'size-10 shrink-0 rounded-field max-[21rem]:hidden')}
-      <span class="line-clamp-2 min-w-0 text-sm leading-tight font-medium break-words">${product.nombre || 'Sin nombre'}</span>
+      <span class="line-clamp-2 min-w-0 text-sm leading-tight font-medium break-words ${units ? 'max-[21rem]:pr-5' : ''}">${product.nombre || 'Sin nombre'}</span>
     </span>
     <span class="mt-auto flex items-center justify-end gap-1.5">
       <span class="money ${units ? 'text-sm' : ''}">${priceOf(product)}</span>

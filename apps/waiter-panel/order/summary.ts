@@ -102,7 +102,7 @@ const head = (count: number) => {
     </button>
     <div class="flex items-center gap-2">
       <div class="min-w-0 flex-1 leading-tight">
-        <h2 class="line-clamp-2 text-lg leading-tight font-bold">Comanda ${table ? tableLabel(table) : '--'}</h2>
+        <h2 class="line-clamp-2 text-lg leading-tight font-bold max-[21rem]:text-base">Comanda ${table ? tableLabel(table) : '--'}</h2>
         <small class="opacity-70">${count} ítems en total</small>
       </div>
       <div class="join" role="group" aria-label="Cómo se envía">
