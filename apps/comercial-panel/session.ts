@@ -1,31 +1,7 @@
-/** Which sales rep works in this tab. The record only steers the pages: the backend asks at every call who is signed in. */
+/** Which sales rep works in this tab. */
 import type { Functions } from '../../domain/rows.ts'
-import { backendClient } from '../shared/backend/index.ts'
+import { consoleSession } from '../shared/console/session.ts'
 
-type Listed = Functions['check_comercial']['answer'][number]
+type Rep = Pick<Functions['check_comercial']['answer'][number], 'id' | 'email' | 'nombre' | 'nivel'>
 
-export interface Rep extends Pick<Listed, 'id' | 'email' | 'nombre' | 'nivel'> {
-  /** When it was confirmed, in milliseconds. */
-  ts: number
-}
-
-const key = 'zv_comercial'
-
-export function rep(): Rep | null {
-  try {
-    return JSON.parse(sessionStorage.getItem(key) ?? 'null')
-  } catch {
-    return null
-  }
-}
-
-export function remember({ id, email, nombre, nivel }: Listed) {
-  const rep: Rep = { id, email, nombre, nivel, ts: Date.now() }
-  sessionStorage.setItem(key, JSON.stringify(rep))
-}
-
-export async function doLogout() {
-  sessionStorage.removeItem(key)
-  await backendClient.auth.signOut()
-  location.replace('login')
-}
+export const { person: rep, remember, doLogout } = consoleSession<Rep>('zv_comercial')

@@ -50,17 +50,17 @@ export const termFields = (form: Form<SaleTerms>) => html`
     }`
 
 /**
- * Whether a restaurant is still in the care of the rep whom the page names; none is null. If not, a colleague was faster, and is not
- * overruled unseen.
+ * Whether a restaurant is still in the care of the rep whom the page names, or already of the one who is to get it, as after a lost
+ * answer; none is null. If not, a colleague was faster, and is not overruled unseen.
  */
-export async function isStillWith(restaurant: string, rep: string | null) {
+export async function isStillWith(restaurant: string, reps: (string | null)[]) {
   const { data, error } = await backendClient
     .from('comercial_ventas')
     .select('comercial_id')
     .eq('local_id', restaurant)
     .eq('es_renovacion', false)
   if (error) showToast(`Error: ${error.message}`, 'error')
-  else if ((data[0]?.comercial_id ?? null) === rep) return true
+  else if (reps.includes(data[0]?.comercial_id ?? null)) return true
   else showToast('Alguien acaba de cambiar su comercial. Míralo antes de seguir.', 'warning', 6000)
   return false
 }

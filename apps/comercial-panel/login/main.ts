@@ -165,7 +165,8 @@ async function verifyAndRedirect(address: string) {
   if (!row.id && page.form === 'unconfirmed')
     return fail('Aún no está confirmado: abre el enlace y pulsa «Confirmar mi correo».')
   if (!row.id) return tell({ form: 'unconfirmed', email: address, busy: false })
-  remember(row)
+  const { id, email, nombre, nivel } = row
+  remember({ id, email, nombre, nivel })
   location.replace('./')
 }
 

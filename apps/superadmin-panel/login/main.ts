@@ -89,7 +89,7 @@ async function verifyOperator(email: string) {
     tell({ form: 'login' })
     return fail('Acceso denegado: este email no está registrado como Super Admin.')
   }
-  remember({ id: row.id, email: row.email, nombre: row.nombre || email, ts: Date.now() })
+  remember({ id: row.id, email: row.email, nombre: row.nombre || email })
   // it may name a view
   location.replace(`./${comesByMail ? '' : location.hash}`)
 }

@@ -22,7 +22,11 @@ const createComercial = () =>
       p_nombre: nombre.trim(),
       p_telefono: telefono.trim() || null,
     })
-    if (error) return showToast(`Error: ${error.message}`, 'error')
+    if (error) {
+      showToast(`Error: ${error.message}`, 'error')
+      // the rep may be there all the same
+      return error.inDoubt && loadComerciales()
+    }
     form.values = { ...blank }
     showToast('Comercial creado ✓')
     await loadComerciales()

@@ -15,7 +15,7 @@ const assignVenta = () =>
     const { restaurant, rep } = form.values
     if (!restaurant || !rep) return showToast('Selecciona restaurante y comercial', 'error')
     if (!areRight(form)) return
-    if (!(await isStillWith(restaurant, keeper(restaurant)?.id ?? null))) return loadComerciales()
+    if (!(await isStillWith(restaurant, [keeper(restaurant)?.id ?? null, rep]))) return loadComerciales()
     if (!(await recordSale(restaurant, rep, form.values))) return
     Object.assign(form.values, { restaurant: '', price: '' })
     showToast('Venta asignada ✓')

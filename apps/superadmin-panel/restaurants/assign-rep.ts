@@ -40,7 +40,7 @@ export async function quickAssignComercial(id: string, name: string) {
       ${chosen ? chosenRep(chosen, () => choose(null)) : repList(list, choose)} ${termFields(form)}`,
     async save() {
       if (!chosen) showToast('Selecciona un comercial de la lista', 'error')
-      else if (!(await isStillWith(id, current()?.id ?? null))) await loadRestaurantDirectory()
+      else if (!(await isStillWith(id, [current()?.id ?? null, chosen.id]))) await loadRestaurantDirectory()
       else if (await recordSale(id, chosen.id, form.values)) return { error: null }
       return null
     },
@@ -91,7 +91,7 @@ El restaurante quedará sin comercial asignado. Las comisiones futuras no irán 
     'Quitar',
   )
   if (!agreed) return
-  if (!(await isStillWith(id, current?.id ?? null))) return loadRestaurantDirectory()
+  if (!(await isStillWith(id, [current?.id ?? null, null]))) return loadRestaurantDirectory()
   const { error } = await backendClient.rpc('superadmin_unassign_venta', { p_local_id: id })
   if (error) return showToast(`Error al quitar comercial: ${error.message}`, 'error')
   showToast(`"${name}" ya no tiene comercial asignado`)
