@@ -7,8 +7,6 @@ export default defineConfig({
     globalSetup: './tests/support/prepare.ts',
     testTimeout: 60_000,
     hookTimeout: 120_000,
-    // one slow moment of a shared machine stops no delivery; here at once it is seen
-    retry: process.env.CI ? 1 : 0,
     // files that a worker tests one after another share what they import, and the browser
     isolate: false,
     setupFiles: './tests/support/after-each-file.ts',

@@ -56,19 +56,34 @@ function stop(message) {
   process.exit(1)
 }
 
-/** Answers which files were tested. */
+/**
+ * Answers which files were tested. One slow moment of a shared machine stops no delivery: there a file that failed begins
+ * anew, with fresh data. Here it is seen at once.
+ */
 function runTests(paths, settings) {
+  const { tested, passed, failed } = runOnce(paths, settings)
+  totals.passed += passed
+  const files = [...new Set(failed.map(({ file }) => file))]
+  const isSlowMoment = process.env.CI && failed.every(({ file }) => file) && files.length <= 8
+  if (failed.length && isSlowMoment) {
+    for (const { name, reason } of failed) console.log(`\nOtra vez: ${name}\n${reason}`)
+    const again = runOnce(files, settings).failed
+    totals.passed += Math.max(0, failed.length - again.length)
+    totals.failed.push(...again)
+  } else totals.failed.push(...failed)
+  return tested
+}
+
+function runOnce(paths, settings) {
   const folder = mkdtempSync(join(tmpdir(), 'zantivo-results-'))
   const file = join(folder, 'results.json')
   const reports = ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`]
   const status = run('vitest/vitest.mjs', ['run', ...paths, ...reports], settings)
   const { numPassedTests, testResults } = JSON.parse(readFileSync(file, 'utf8'))
   rmSync(folder, { recursive: true })
-  totals.passed += numPassedTests
   const failed = testResults.flatMap(failuresOf)
   if (status !== 0 && failed.length === 0) failed.push({ name: 'vitest', reason: `ended with ${status}` })
-  totals.failed.push(...failed)
-  return testResults.map(({ name }) => placeOf(name))
+  return { tested: testResults.map(({ name }) => placeOf(name)), passed: numPassedTests, failed }
 }
 
 function placeOf(file) {
@@ -79,8 +94,10 @@ function placeOf(file) {
 function failuresOf({ name: file, status, message, assertionResults }) {
   const place = placeOf(file)
   const failed = assertionResults.filter(result => result.status === 'failed')
-  if (failed.length === 0 && status === 'failed') return [{ name: place, reason: message.slice(0, 1500) }]
+  if (failed.length === 0 && status === 'failed')
+    return [{ file: place, name: place, reason: message.slice(0, 1500) }]
   return failed.map(({ fullName, failureMessages }) => ({
+    file: place,
     name: `${place}: ${fullName}`,
     reason: failureMessages.join('\n').slice(0, 1500),
   }))
