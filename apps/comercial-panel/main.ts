@@ -11,7 +11,7 @@ import { clients, impersonate } from './clients.ts'
 import { commissions } from './commissions.ts'
 import { banner, contractView, readContract } from './contract/index.ts'
 import { dashboard } from './dashboard.ts'
-import { doLogout, rep } from './session.ts'
+import { doLogout, isOnLeave, rep } from './session.ts'
 import { loadSetups, setups } from './setups.ts'
 import { followTickets, tickets } from './tickets.ts'
 
@@ -24,19 +24,18 @@ async function start(person: NonNullable<ReturnType<typeof rep>>) {
   __zvInstallAuthSync(backendClient)
   const { data: signIn } = await backendClient.auth.getSession()
   if (!signIn) return doLogout()
-  const { data } = await backendClient.rpc('check_comercial', { p_email: person.email })
-  const isOnLeave = data?.[0]?.activo === false
+  const isAway = await isOnLeave()
   const own = [commissions, contractView]
   startConsole({
     label: 'Comercial',
-    views: isOnLeave ? own : [dashboard, clients, tickets, setups, ...own],
+    views: isAway ? own : [dashboard, clients, tickets, setups, ...own],
     person,
     leave: doLogout,
     notice: banner,
   })
   publish({ showView, doLogout, impersonate })
   readContract()
-  if (isOnLeave) return showView(commissions.key)
+  if (isAway) return showView(commissions.key)
   showView(dashboard.key)
   loadSetups()
   followTickets()

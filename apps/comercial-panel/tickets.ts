@@ -13,7 +13,7 @@ import { busyLabel, isBusy, listView, newList, once } from '../shared/kit/index.
 import { oneAtATime } from '../shared/one-at-a-time.ts'
 import { withLinks } from '../shared/support-chat/words.ts'
 import { showToast } from '../shared/toast.ts'
-import { rep } from './session.ts'
+import { isOnLeave, rep } from './session.ts'
 
 type Message = Functions['comercial_get_mensajes']['answer'][number]
 
@@ -36,6 +36,8 @@ function openTicket(id: string, name: string) {
 /** A restaurant may have gone to another rep meanwhile, and its tickets with it. */
 async function loadTickets() {
   await list.load()
+  // since a moment ago: the panel begins anew with what is left
+  if (list.failure && (await isOnLeave())) return location.reload()
   if (!open.id || !list.rows || list.rows.some(({ id }) => id === open.id)) return
   showToast(`${open.name} ya no es de tus clientes.`, 'info')
   closeTicket()

@@ -35,6 +35,7 @@ export const banner = () =>
 export const contractView: ConsoleView = {
   key: 'contrato',
   label: 'Mi Contrato',
+  short: 'Contrato',
   title: 'Mi Contrato',
   sign: 'contract',
   waiting: () => (isPending() ? '!' : ''),
