@@ -18,7 +18,7 @@ export const loadSetups = () => jobs.load()
 
 const states: Record<string, StateLook> = {
   pendiente: ['PENDIENTE', 'badge-warning'],
-  completado_por_comercial: ['ESPERANDO APROBACIÓN', 'badge-info'],
+  completado_por_comercial: ['ESPERANDO APROBACIÓN', 'badge-primary'],
   aprobado: ['APROBADO ✓', 'badge-success'],
   rechazado: ['RECHAZADO', 'badge-error'],
 }
@@ -58,7 +58,7 @@ export const setups: ConsoleView = {
         Pago: { width: '7rem', kind: 'amount', draw: ({ pago_comercial }) => euros(pago_comercial) },
         Estado: {
           width: '14rem',
-          phone: 'beside',
+          phone: 'wide',
           draw: ({ estado }) => stateBadge(states[estado] ?? [estado, '']),
         },
         Notas: { draw: ({ notas }) => notas || '—' },

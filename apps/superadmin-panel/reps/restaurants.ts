@@ -33,7 +33,7 @@ export function openComercialRestaurantesModal(id: string) {
           sales.length
             ? html`<div class="-mx-4">${table(
                 sales.map(sale => ({ ...sale, id: sale.local_id })),
-                { columns, isInCard: true },
+                { columns, isWide: true, isInCard: true },
               )}</div>`
             : html`<p class="py-8 text-center">Sin restaurantes activos. Asigna uno desde la sección Restaurantes.</p>`
         }`,
