@@ -166,3 +166,20 @@ test('a set menu that is taken along tells what it lacks before it is sold', asy
   await press(till, 'AÑADIR MENÚ')
   await press(till, 'Personalizar Flan')
 })
+
+test('guests who sat down in time still get a set menu whose hours are over, at the till only', async () => {
+  await sql(`update menus set franjas_horarias = '[{"tipo": "fecha", "fecha_inicio": "2020-01-01"}]'`)
+  await till.reload()
+  await beginMenuAt(2)
+  await choose(till, 'Sopa')
+  await press(till, 'AÑADIR MENÚ')
+  await press(till, 'CONFIRMAR Y AÑADIR')
+  await expect.poll(() => ordersOf('2')).toEqual([[[0, 'Sopa', 15]]])
+
+  const handset = await openWaiterPage(browser, service, restaurant)
+  await press(handset, /^3 /)
+  await press(handset, '2 comensales')
+  await press(handset, 'ABRIR MESA')
+  await press(handset, 'MENÚS')
+  await handset.getByText('No hay menús dinámicos activos.').waitFor()
+})

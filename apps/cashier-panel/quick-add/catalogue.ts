@@ -7,7 +7,7 @@ import { currency, formatPrice } from '../../shared/currency.ts'
 import { isProduct, unitsByProduct } from '../../shared/dining-room/cart-lines.ts'
 import { priceOf } from '../../shared/dining-room/product-look.ts'
 import type { Category, Product, SetMenu } from '../../shared/dining-room/records.ts'
-import { menuTree } from '../../shared/dining-room/restaurant.ts'
+import { menuTree, restaurant } from '../../shared/dining-room/restaurant.ts'
 import { offeredMenus } from '../../shared/dining-room/set-menus/menus.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
@@ -36,9 +36,10 @@ const setMenusCategory = { id: 'MENUS_CAT', nombre: 'MENÚS', color: '#f97316' }
 
 /** `look` is the width of the categories. */
 export function catalogue(look = 'w-52') {
-  const menus = offeredMenus()
+  const { menus } = restaurant
   const categories = [...(menus.length ? [setMenusCategory] : []), ...menuTree().roots]
-  const category = categories.find(({ id }) => id === shown.category) ?? categories[0]
+  const usual = offeredMenus().length ? setMenusCategory : menuTree().roots[0]
+  const category = categories.find(({ id }) => id === shown.category) ?? usual ?? categories[0]
   return html`
     <nav class="flex ${look} shrink-0 flex-col gap-2 overflow-y-auto p-3" aria-label="Categorías">
       ${categories.map(one => categoryButton(one, one === category))}
@@ -141,15 +142,22 @@ function subcategoryTile({ id, nombre }: Category) {
   </button>`
 }
 
-const setMenus = (menus: SetMenu[]) =>
-  menus.map(({ id, nombre, precio_base }) => {
+/** Those of another hour come last: guests who sat down in time still get theirs at the till. */
+function setMenus(menus: SetMenu[]) {
+  const offered = offeredMenus()
+  const others = menus.filter(menu => !offered.includes(menu))
+  return [...offered, ...others].map(menu => {
+    const { id, nombre, precio_base } = menu
     const units = menusInCart().filter(({ menu_id }) => menu_id === id).length
     return html`<button class="${tile} col-span-2 ${edge(units > 0)}" @click=${() => quickAddMenu(id)}>
       <span class="w-full font-semibold break-words">${nombre}</span>
       <span class="flex w-full items-center gap-2">
         <span class="money flex-1 text-lg">${formatPrice(precio_base)}</span>
-        <small class="font-semibold text-secondary">MENÚ</small>
+        <small class="font-semibold ${others.includes(menu) ? 'opacity-70' : 'text-secondary'}">
+          ${others.includes(menu) ? 'FUERA DE HORARIO' : 'MENÚ'}
+        </small>
         ${badge(units)}
       </span>
     </button>`
   })
+}
