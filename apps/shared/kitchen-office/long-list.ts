@@ -10,13 +10,15 @@ export interface LongList {
   top: number
   isAtTop: boolean
   element?: Element
+  /** How many rows show what the search has found; the others follow, some with every frame. */
+  ready: number
   /** The search whose rows it showed last. */
   shownSearch?: string
   place?: (element?: Element) => void
 }
 
 export const newLongList = (): LongList => {
-  const list: LongList = { search: '', top: 0, isAtTop: true }
+  const list: LongList = { search: '', top: 0, isAtTop: true, ready: 0 }
   // when it comes back, it stands where it was left; its rows are drawn by then
   list.place = element => {
     list.element = element
@@ -27,14 +29,19 @@ export const newLongList = (): LongList => {
 
 /** Rows beyond both edges, so that none is missing while a finger moves the list. */
 const spare = 6
+/** Rows that change in one frame, so that a letter shows at once. */
+const portion = 6
 
 export function longList<Row>(list: LongList, rows: Row[], draw: (row: Row) => unknown) {
-  const isNew = list.search !== list.shownSearch
-  if (isNew) beginAtTop(list)
+  if (list.search !== list.shownSearch) beginAtTop(list)
   const height = innerWidth < 1536 ? 72 : 92
   const inSight = Math.ceil(innerHeight / height)
   // as many elements take turns: a search only changes their words, and scrolling leaves those in sight alone
   const drawn = inSight + 2 * spare
+  if (list.ready < drawn) {
+    list.ready += portion
+    redraw()
+  }
   const top = Math.max(0, Math.min(Math.floor(list.top / height), rows.length - inSight))
   const first = Math.max(0, top - spare)
   return html`<div
@@ -53,7 +60,7 @@ export function longList<Row>(list: LongList, rows: Row[], draw: (row: Row) => u
         rows.slice(first, top + inSight + spare),
         (_, place) => (first + place) % drawn,
         (row, place) => html`<li class="contain-strict" style="height:${height}px">
-          ${isNew && place >= inSight ? noChange : draw(row)}
+          ${place < list.ready ? draw(row) : noChange}
         </li>`,
       )}
     </ul>
@@ -63,8 +70,7 @@ export function longList<Row>(list: LongList, rows: Row[], draw: (row: Row) => u
 function beginAtTop(list: LongList) {
   list.shownSearch = list.search
   list.top = 0
-  // the spare rows follow in the next frame
-  redraw()
+  list.ready = 0
   // scrolling has the page laid out at once, for every letter
   if (!list.isAtTop) list.element?.scrollTo(0, 0)
 }
