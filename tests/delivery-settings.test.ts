@@ -89,6 +89,21 @@ test('with the restaurant on the map and its zones drawn, an address says what i
   ])
 })
 
+test('a restaurant without a place on the map delivers to the postcodes that it lists', async () => {
+  const id = await newRestaurant()
+  const page = await openSettings(id, 'zonas')
+  await page.getByLabel('Códigos postales').fill('11540; 11550,')
+  await page.getByLabel('Envío (€)').fill('2,50')
+  await press(page, 'Guardar Códigos')
+  await page.getByText('Códigos postales guardados').waitFor()
+  const [{ config_servicio }] = await sql(`select config_servicio from locales where id = $1::text::uuid`, id)
+  expect(config_servicio).toEqual({
+    salon: true,
+    codigos_postales_permitidos: ['11540', '11550'],
+    tarifa_envio: 2.5,
+  })
+})
+
 test('a channel that the platform pays has its days; one that is refused stays as it was', async () => {
   const id = await newRestaurant()
   const page = await openSettings(id, '')

@@ -42,6 +42,7 @@ const places = {
   Módulos: [
     { sign: 'dashboard', label: 'Admin', href: addressOf('admin-panel') },
     { sign: 'moped', label: 'Repartidores', href: addressOf('rider-panel') },
+    { sign: 'calculate', label: 'Escandallos', href: '/procurement-panel/recipes' },
   ],
   Volver: [{ sign: 'home', label: 'Inicio', href: '/' }],
 }

@@ -76,8 +76,8 @@ export interface Settings {
   whatsAppUrl: string | null
   /** RECIPE_PHOTO_URL: the picture over the recipes of the book that have none of their own. */
   recipePhotoUrl: string | null
-  /** PRIVACY_URL: the privacy policy that guests accept when they join a restaurant's club. */
-  privacyUrl: string | null
+  /** PRIVACY_URL: the privacy policy that guests accept when they join a restaurant's club. Without it our own page. */
+  privacyUrl: string
   /**
    * COMPANY_NAME, COMPANY_TAX_ID, COMPANY_ADDRESS and COMPANY_EMAIL: who runs this service, for the pages on privacy,
    * cookies and deleted accounts. These name what is missing.
@@ -161,7 +161,7 @@ export function readSettings(given: Record<string, string | undefined> = process
     },
     whatsAppUrl: webAddress(given, 'WHATSAPP_URL'),
     recipePhotoUrl: webAddress(given, 'RECIPE_PHOTO_URL'),
-    privacyUrl: webAddress(given, 'PRIVACY_URL'),
+    privacyUrl: webAddress(given, 'PRIVACY_URL') ?? '/privacidad',
     company: {
       COMPANY_NAME: given.COMPANY_NAME || '',
       COMPANY_TAX_ID: given.COMPANY_TAX_ID || '',

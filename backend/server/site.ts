@@ -76,7 +76,7 @@ const publicSettings = ({ settings, tokens }: Ground) => ({
   trialCards: settings.trialPrinters,
   whatsAppUrl: settings.whatsAppUrl ?? '',
   recipePhotoUrl: settings.recipePhotoUrl ?? '',
-  privacyUrl: settings.privacyUrl ?? '',
+  privacyUrl: settings.privacyUrl,
   knowsGoogle: settings.google !== null,
   analyticsId: settings.analytics?.id ?? '',
   analyticsUrl: settings.analytics?.url ?? '',

@@ -2,18 +2,19 @@
  * Takeaway and delivery: through which channels orders come, where the restaurant delivers and for how much, when, what the
  * platforms owe, and how each service is paid. Every tab has a file of its own; "Zonas de Envío" has two.
  */
-import { html } from 'lit-html'
-import { bringsOrders } from '../../../domain/delivery.ts'
+import { html, nothing } from 'lit-html'
+import { bringsOrders, pointOf } from '../../../domain/delivery.ts'
 import { publish } from '../../shared/handlers.ts'
 import { closeDialogs, once, storedSwitch, tabs } from '../../shared/kit/index.ts'
 import { whenRead } from '../../shared/kit/one-row.ts'
 import { heading } from '../heading.ts'
-import { changeRestaurant, loadRestaurant, restaurant } from '../restaurant.ts'
+import { changeRestaurant, loadRestaurant, type Restaurant, restaurant } from '../restaurant.ts'
 import type { View } from '../view.ts'
 import { channels, channelsTab, dcDeleteChannel, dcEditChannel, dcToggleChannel } from './channels.ts'
 import { dcSaveSchedule, hoursTab } from './hours.ts'
 import { _dcTogglePayMethod, dcSavePaymentMethods, methodsTab } from './methods.ts'
 import { dcSaveRestaurantAddress, pointSection } from './point.ts'
+import { postcodesSection } from './postcodes.ts'
 import {
   dcEliminarLiquidacion,
   dcGenerarLiquidacion,
@@ -44,9 +45,11 @@ publish({ dcSaveZone: send('dc-zone'), dcCloseZoneModal: closeDialogs })
 publish({ dcLoadLiquidaciones, dcGenerarLiquidacion, dcMarcarCobrada, dcEliminarLiquidacion })
 publish({ dcRenderPaymentMethodsConfig: loadRestaurant, _dcTogglePayMethod, dcSavePaymentMethods })
 
+const placeOf = (row: Restaurant) => [pointSection(row), pointOf(row) ? nothing : postcodesSection(row)]
+
 const panels: Record<string, () => unknown> = {
   '': channelsTab,
-  zonas: () => [whenRead(restaurant, pointSection), zoneList()],
+  zonas: () => [whenRead(restaurant, placeOf), zoneList()],
   horario: () => whenRead(restaurant, hoursTab),
   liquidaciones: settlementsTab,
   'metodos-pago': () => whenRead(restaurant, methodsTab),

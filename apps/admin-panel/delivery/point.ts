@@ -51,7 +51,6 @@ export function pointSection({ delivery_direccion_formato }: Restaurant) {
       </div>
       <p class="text-sm opacity-75">
         Punto de origen desde el que se calculan las distancias a las direcciones de los clientes.
-        ${isSet() ? nothing : 'Sin él, tu web no acepta pedidos a domicilio.'}
       </p>
       <form
         class="grid grid-cols-[minmax(0,1fr)_auto] items-start gap-2"

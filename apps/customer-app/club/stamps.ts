@@ -26,7 +26,11 @@ export function stampCards(close: () => void) {
   return section(
     '🎫 Tarjeta de Sellos',
     html`
-      <p class="opacity-75">Come 9 y el 10º es gratis</p>
+      <div class="flex items-center gap-3 rounded-box bg-base-200 px-4 py-3">
+        <span class="text-3xl" aria-hidden="true">🍱</span>
+        <p class="min-w-0 flex-1 leading-tight"><b>Menú del Día</b><br><span class="text-sm opacity-75">Come 9 y el 10º es gratis</span></p>
+        <p class="text-center leading-tight"><b class="text-primary">¡GRATIS!</b><br><span class="text-xs opacity-75">10ª VISITA</span></p>
+      </div>
       ${
         cards.length
           ? html`${cards.map(card => withMenu(card, close))}

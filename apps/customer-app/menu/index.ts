@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { ref } from 'lit-html/directives/ref.js'
+import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { busyLabel, once } from '../../shared/kit/busy.ts'
 import logo from '../../shared/logo.svg'
@@ -143,5 +144,12 @@ const footer = () => html`
   <footer class="grid justify-items-center gap-2 px-4 pt-10 pb-6 text-center text-sm">
     ${page.restaurant?.logo_url ? html`<img class="size-12 object-contain" src=${page.restaurant.logo_url} alt="" loading="lazy">` : nothing}
     <p class="font-semibold wrap-anywhere">${page.restaurant?.nombre}</p>
-    <p class="opacity-75">Impulsado por Zantivo</p>
+    <nav class="flex flex-wrap justify-center gap-x-5" aria-label="Legal">
+      ${aside(backendClient.settings.privacyUrl ?? '', 'Privacidad')} ${aside('/cookies', 'Política de Cookies')}
+    </nav>
+    <p class="opacity-75">Impulsado por ${aside('/', 'Zantivo')}</p>
   </footer>`
+
+/** The table's own page stays open. */
+const aside = (address: string, words: string) =>
+  html`<a class="py-2 underline-offset-2 hover:underline" href=${address} target="_blank" rel="noopener">${words}</a>`

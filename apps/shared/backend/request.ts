@@ -36,7 +36,7 @@ export interface BackendSettings {
   /** Where a conversation on WhatsApp opens; empty for its usual address. */
   whatsAppUrl?: string
   recipePhotoUrl?: string
-  /** Of the service; empty where there is none. */
+  /** The page on privacy that guests accept. */
   privacyUrl?: string
   /** People can sign in with their Google account. */
   knowsGoogle?: boolean

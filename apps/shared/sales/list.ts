@@ -36,7 +36,10 @@ const row = (sale: Sale, placeOf: Place) => {
     <span class="tabular-nums max-lg:hidden">${when}</span>
     <span class="min-w-0">
       <span class="block truncate font-medium">${sale.cliente ?? channelOf(sale)}</span>
-      <span class="block truncate text-sm opacity-75">${[numberOf(sale), sale.cliente && sale.numero_mesa && channelOf(sale)].filter(Boolean).join(' · ')}</span>
+      <span class="flex items-center gap-1.5 text-sm">
+        <span class="truncate opacity-75">${[numberOf(sale), sale.cliente && sale.numero_mesa && channelOf(sale)].filter(Boolean).join(' · ')}</span>
+        ${sale.base_imponible === null ? nothing : fiscalMark}
+      </span>
       ${place ? html`<span class="block text-sm font-medium wrap-anywhere">${place}</span>` : nothing}
     </span>
     <span class="max-lg:hidden">${sale.tipo}</span>
@@ -49,6 +52,12 @@ const row = (sale: Sale, placeOf: Place) => {
     <span class="truncate text-sm opacity-75 lg:hidden">${when} · ${method}</span>
   </button>`
 }
+
+/** A ticket of the fiscal chain was issued for it. */
+const fiscalMark = html`<span
+  class="badge badge-xs badge-soft badge-info shrink-0"
+  title="Ticket Verifactu correlativo con hash encadenado"
+>VF</span>`
 
 const signs: Partial<Record<WayOfPaying, string>> = { cash: '💵', card: '💳', web: '💳', phone: '📲' }
 
