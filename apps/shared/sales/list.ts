@@ -55,7 +55,7 @@ const row = (sale: Sale, placeOf: Place) => {
 
 /** A ticket of the fiscal chain was issued for it. */
 const fiscalMark = html`<span
-  class="badge badge-xs badge-soft badge-info shrink-0"
+  class="badge badge-xs shrink-0 border-0 bg-info/15"
   title="Ticket Verifactu correlativo con hash encadenado"
 >VF</span>`
 
