@@ -3,6 +3,7 @@ import type { Ground } from '../server/ground.ts'
 import { automaticCampaigns } from './automatic-campaigns.ts'
 import { campaignMails } from './campaign-mails.ts'
 import { forgottenTables } from './forgotten-tables.ts'
+import { forgottenTills } from './forgotten-tills.ts'
 import { healthScores } from './health-scores.ts'
 import { ordersForLater } from './orders-for-later.ts'
 import { paidTables } from './paid-tables.ts'
@@ -27,6 +28,7 @@ export const startJobs = ({ db, mail, settings, cards, checkouts }: Omit<Ground,
     recurringExpenses,
     unmadeWebOrders,
     forgottenTables,
+    forgottenTills,
     healthScores,
     visitorsDemos,
     tidying(db),

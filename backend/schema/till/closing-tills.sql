@@ -38,6 +38,8 @@ comment on table public.cierre_caja is
 comment on column public.cierre_caja.total_efectivo is
   'The cash that should be there: float and cash payments less withdrawals.';
 comment on column public.cierre_caja.total_tarjeta is 'As the person has read it on the card terminal.';
+comment on column public.cierre_caja.cerrado_automaticamente is
+  'Nobody has closed the till: it was closed at night, and nothing was counted.';
 comment on column public.cierre_caja.num_comandas is 'The bills that were paid; all orders of a seating are one.';
 comment on column public.cierre_caja.por_metodo is
   '[{nombre, importe}]: the sales by way of paying. So are the gift cards sold and the tips, which are no sales.';
@@ -190,6 +192,36 @@ begin
       'visto_el', clock_timestamp()));
 end $$;
 
+create function private.owes_nothing(till public.apertura_caja) returns boolean
+  language sql stable set search_path = '' as $$
+  select unpaid -> 'mesas' = '[]' and unpaid -> 'comandas' = '0' from private.still_unpaid(till) unpaid
+$$;
+
+/** Ends the opening with its closing, and clears the kitchen displays. `counted` is what was counted and said of the till. */
+create function private.store_closing(till public.apertura_caja, sums jsonb, counted public.cierre_caja)
+  returns public.cierre_caja language plpgsql set search_path = '' as $$
+declare closing public.cierre_caja := jsonb_populate_record(counted, sums);
+begin
+  closing.local_id := till.local_id;
+  closing.cajero_nombre := coalesce(till.cajero_nombre, '');
+  closing.terminal_id := till.terminal_id;
+  closing.cerrado_el := clock_timestamp();
+  closing.fecha := closing.cerrado_el at time zone 'UTC';
+  closing.total_efectivo := sums ->> 'efectivo_teorico';
+  closing.diferencia := closing.efectivo_contado - closing.total_efectivo;
+  closing.num_comandas := (select count(distinct coalesce(sesion_id, id)) from private.sold_orders
+    where local_id = till.local_id and vendido_el >= till.abierto_el);
+  insert into public.cierre_caja select closing.*;
+  update public.apertura_caja set activa = false, cerrado_el = closing.cerrado_el where id = till.id;
+  update public.comandas set kds_archivada = true where local_id = till.local_id and not kds_archivada
+    -- at another till the evening goes on
+    and not exists (select from public.apertura_caja where local_id = till.local_id and activa)
+    -- somebody has paid for it and waits
+    and not (pagado and tipo <> 'Mesa' and estado = 'en_cocina'
+      and coalesce(en_cocina_el, creado_el) > now() - interval '2 hours');
+  return closing;
+end $$;
+
 -- ---------------------------------------------------------------- what the pages call
 
 /** What an open till has taken, and what is still unpaid. Locks nothing. */
@@ -218,7 +250,6 @@ declare
   till public.apertura_caja;
   closing public.cierre_caja;
   sums jsonb;
-  unpaid jsonb;
 begin
   perform access.must_work_for((select local_id from public.apertura_caja where id = p_apertura_id), 'Cajero');
   -- payments and withdrawals hold it until they are stored, and wait from here on
@@ -229,43 +260,23 @@ begin
   elsif not till.activa then
     raise 'La caja ya está cerrada.';
   end if;
-  unpaid := private.still_unpaid(till);
-  if unpaid -> 'mesas' <> '[]' or unpaid -> 'comandas' <> '0' then
+  if private.owes_nothing(till) is not true then
     raise 'Hay mesas u órdenes pendientes de cobro. Cobra todos los pedidos antes de cerrar la caja.';
   end if;
   sums := private.takings(till);
   if (sums ->> 'total_ventas')::numeric <> p_ventas or (sums ->> 'efectivo_teorico')::numeric <> p_efectivo then
     raise 'La caja ha cambiado mientras la cerrabas. Revisa el resultado y vuelve a guardar.';
   end if;
-
-  closing := jsonb_populate_record(closing, sums);
   closing.id := p_id;
-  closing.local_id := till.local_id;
-  closing.cajero_nombre := coalesce(till.cajero_nombre, '');
-  closing.terminal_id := till.terminal_id;
-  closing.cerrado_el := clock_timestamp();
-  closing.fecha := closing.cerrado_el at time zone 'UTC';
   closing.cerrado_automaticamente := false;
-  closing.total_efectivo := p_efectivo;
   closing.total_tarjeta := coalesce(p_tarjeta, 0);
   closing.total_bizum := coalesce(p_otros, 0);
   closing.conteo_caja := p_conteo;
   closing.efectivo_contado := (
     select coalesce(sum(denomination::numeric * pieces::numeric), 0) from jsonb_each_text(p_conteo) c (denomination, pieces));
-  closing.diferencia := closing.efectivo_contado - closing.total_efectivo;
   closing.notas := coalesce(p_notas, '');
   closing.telefono_jefe := coalesce(p_telefono, '');
-  closing.num_comandas := (select count(distinct coalesce(sesion_id, id)) from private.sold_orders
-    where local_id = till.local_id and vendido_el >= till.abierto_el);
-  insert into public.cierre_caja select closing.*;
-  update public.apertura_caja set activa = false, cerrado_el = closing.cerrado_el where id = till.id;
-  update public.comandas set kds_archivada = true where local_id = till.local_id and not kds_archivada
-    -- at another till the evening goes on
-    and not exists (select from public.apertura_caja where local_id = till.local_id and activa)
-    -- somebody has paid for it and waits
-    and not (pagado and tipo <> 'Mesa' and estado = 'en_cocina'
-      and coalesce(en_cocina_el, creado_el) > now() - interval '2 hours');
-  return closing;
+  return private.store_closing(till, sums, closing);
 end $$;
 
 /**
@@ -300,3 +311,50 @@ end $$;
 
 grant execute on function public.rpc_resumen_caja, public.rpc_cerrar_caja, public.rpc_cancelar_pendientes
   to zantivo_account, zantivo_staff;
+
+-- ---------------------------------------------------------------- tills that were forgotten
+
+/**
+ * At five in the morning the till of the evening is still open, and nobody is at work any more: the next day would stand in the
+ * same closing.
+ */
+create function private.is_left_open(till public.apertura_caja) returns boolean
+  language sql stable set search_path = '' as $$
+  select till.activa and till.abierto_el < quiet_since
+    and not exists (select from public.pagos where local_id = l.id and creado_el > quiet_since)
+    and not exists (select from public.comandas where local_id = l.id and creado_el > quiet_since)
+  from public.locales l, lateral (select now() - interval '3 hours' as quiet_since) nobody
+  where l.id = till.local_id and extract(hour from now() at time zone zona_horaria) = 5
+    -- whoever tries the service out finds it at work
+    and not es_demo
+$$;
+
+create function private.restaurants_with_forgotten_tills() returns setof uuid
+  language sql stable set search_path = '' as $$
+  select distinct local_id from public.apertura_caja t where activa and private.is_left_open(t)
+$$;
+
+/** Nobody has counted: the closing takes it that all is there. What is still owed keeps a till open for those who know of it. */
+create function private.close_forgotten_tills(restaurant uuid) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  till public.apertura_caja;
+  sums jsonb;
+  closing public.cierre_caja;
+begin
+  for till in select * from public.apertura_caja where local_id = restaurant and activa order by id for update loop
+    continue when (private.is_left_open(till) and private.owes_nothing(till)) is not true;
+    sums := private.takings(till);
+    closing.id := gen_random_uuid();
+    closing.cerrado_automaticamente := true;
+    select coalesce(sum(amount) filter (where way = 'card'), 0), coalesce(sum(amount) filter (where way = 'phone'), 0)
+      into closing.total_tarjeta, closing.total_bizum
+      from jsonb_to_recordset(sums -> 'por_metodo') share (nombre text, importe numeric),
+        lateral (values (private.way_of_paying(nombre), importe)) paid (way, amount);
+    closing.conteo_caja := '{}';
+    closing.efectivo_contado := sums ->> 'efectivo_teorico';
+    closing.notas := 'Cierre automático 5:00AM';
+    closing.telefono_jefe := '';
+    perform private.store_closing(till, sums, closing);
+  end loop;
+end $$;

@@ -321,6 +321,45 @@ test('a delivery whose money the rider has is no ghost: it is named, and stays u
   await expect(close(till, seen)).rejects.toThrow('pendientes de cobro')
 })
 
+test('a till that nobody has closed is closed at five in the morning, once nobody works and nothing is owed', async () => {
+  const till = await open()
+  await sell(30)
+  await sell(20, 'Tarjeta')
+  await sell(5, 'Bizum')
+  const hours = (ago: number) => `now() - interval '${ago} hours'`
+  const closeForgotten = async () => {
+    await all(
+      'select private.close_forgotten_tills(id) from private.restaurants_with_forgotten_tills() due (id)',
+    )
+    return all(`select apertura_id, cerrado_automaticamente, conteo_caja, total_ventas::float, total_tarjeta::float,
+      efectivo_contado::float, diferencia::float from cierre_caja where local_id = $here`)
+  }
+  await all(`update apertura_caja set abierto_el = ${hours(9)} where id = '${till}'`)
+  // somewhere it is always five
+  await all(`update locales set zona_horaria = (select name from pg_timezone_names
+    where name like 'Etc/GMT%' and extract(hour from now() at time zone name) = 5 limit 1) where id = $here`)
+  expect(await closeForgotten()).toEqual([])
+
+  await all(`update pagos set creado_el = ${hours(4)} where local_id = $here`)
+  const [{ id }] = await all<{ id: string }>(`insert into comandas (local_id, tipo, items, creado_el)
+    values ($here, 'Para Llevar', '[{"nombre": "Pizza", "precio_unitario": 10}]', ${hours(4)}) returning id`)
+  expect(await closeForgotten()).toEqual([])
+
+  await all(`update comandas set estado = 'cancelada' where id = '${id}'`)
+  expect(await closeForgotten()).toEqual([
+    {
+      apertura_id: till,
+      cerrado_automaticamente: true,
+      conteo_caja: {},
+      total_ventas: 55,
+      total_tarjeta: 20,
+      efectivo_contado: 130,
+      diferencia: 0,
+    },
+  ])
+  expect(await run('select activa from apertura_caja')).toEqual([{ activa: false }])
+})
+
 // ---------------------------------------------------------------- at the same moment
 
 test.each([
