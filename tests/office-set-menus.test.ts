@@ -168,6 +168,16 @@ test('two people change one menu: both keep theirs, and are asked where it is th
   expect(await stored()).toEqual([`17 ${both}`])
 })
 
+test('guests may be let to choose their dessert later', async () => {
+  await office.reload()
+  await press(office, 'Configurar')
+  await press(office, 'Añadir Pase')
+  await course(office, 'Pase 3').getByLabel('Nombre del pase').fill('Postres')
+  await press(office, 'Permitir «Para más tarde»')
+  await save(office)
+  expect(await stored()).toEqual([expect.stringMatching(/ \| Postres: Para más tarde$/)])
+})
+
 test('a copy has everything that the menu has', async () => {
   await sql(
     `update menus set solo_camarero = true, descripcion = 'Con pan', incluye_bebida = false,

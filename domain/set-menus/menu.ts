@@ -80,7 +80,7 @@ export const dishName = (dish: MenuDish, product?: { nombre: string } | null) =>
   dish.nombre_libre || product?.nombre || 'Plato'
 
 /** The dessert that a guest leaves for later stands among the dishes of its course, and is none. */
-export const isLater = (dish: MenuDish) => dish.nombre_libre === laterDessert
+export const isLater = ({ nombre_libre }: Pick<MenuDish, 'nombre_libre'>) => nombre_libre === laterDessert
 
 /** Whether a menu is offered now: always without bands, else inside one of them. */
 export const isOffered = (bands: TimeBand[] | null | undefined, now: Moment) =>

@@ -2,6 +2,8 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { laterDessert } from '../../../../domain/orders/readers.ts'
+import { isLater } from '../../../../domain/set-menus/menu.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { icon } from '../../../shared/icon.ts'
 import { idempotencyKey } from '../../../shared/idempotency-key.ts'
@@ -27,9 +29,15 @@ function addDmItem(course: DraftCourse) {
 export function typeNext(course: DraftCourse, dish?: DraftDish) {
   if (dish && isBlank(dish)) return
   const later = course.dishes.slice(dish ? course.dishes.indexOf(dish) + 1 : 0)
-  const next = later.find(({ kind }) => kind !== 'product')
+  const next = later.find(one => one.kind !== 'product' && !isLater(one))
   next ? typeName(next) : addDmItem(course)
 }
+
+/** Guests may leave a dessert for later, where it stands among the dishes. */
+const lacksLater = ({ nombre, dishes }: DraftCourse) => /postre/i.test(nombre) && !dishes.some(isLater)
+
+const addLater = (course: DraftCourse) =>
+  edit(() => course.dishes.push(newDish({ nombre_libre: laterDessert })))
 
 async function addProducts(course: DraftCourse) {
   const chosen = await chooseProducts({ title: course.nombre || 'Platos de la carta' })
@@ -106,6 +114,7 @@ export const dishList = (form: MenuForm, course: DraftCourse) => html`
   <div class="flex flex-wrap gap-2">
     ${addButton('Añadir Plato a este Pase', () => addDmItem(course), { look: 'bg-base-100' })}
     ${addButton('Elegir de la carta', () => addProducts(course), { sign: 'menu_book', look: 'bg-base-100' })}
+    ${lacksLater(course) ? addButton(`Permitir «${laterDessert}»`, addLater(course), { sign: 'schedule', look: 'bg-base-100' }) : nothing}
   </div>`
 
 function dishRow(form: MenuForm, course: DraftCourse, dish: DraftDish) {
@@ -113,6 +122,7 @@ function dishRow(form: MenuForm, course: DraftCourse, dish: DraftDish) {
   const remove = edit(() => {
     course.dishes = course.dishes.filter(one => one !== dish)
   })
+  if (dish.kind === 'free' && isLater(dish)) return laterRow(remove)
   return html`
     <div class="flex flex-wrap items-start gap-1.5">
       ${grip(name)}
@@ -136,6 +146,17 @@ function dishRow(form: MenuForm, course: DraftCourse, dish: DraftDish) {
     </div>
     ${dish.kind === 'choice' ? optionList(form, dish) : nothing}`
 }
+
+/** It is no dish: there is nothing to cook, and nothing to pay. */
+const laterRow = (remove: () => void) => html`
+  <div class="flex items-center gap-1.5">
+    ${grip(laterDessert)}
+    <p class="min-w-0 flex-1 px-2 leading-tight">
+      <b class="font-medium">${laterDessert}</b>
+      <span class="block text-sm opacity-75">El cliente puede elegir el postre cuando llegue el momento.</span>
+    </p>
+    ${rowButton('delete', `Quitar ${laterDessert}`, remove)}
+  </div>`
 
 const nameField = (form: MenuForm, course: DraftCourse, dish: DraftDish) =>
   rowText(form, {
