@@ -23,16 +23,16 @@ async function openLogin(size: keyof typeof sizes = 'till', search = '') {
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const see = (page: Page, text: string) => page.getByText(text).first().waitFor()
 
-async function signUp(page: Page, email: string, restaurant: string, country: string) {
-  await press(page, 'Crear cuenta gratis')
+/** An account without a restaurant makes its first one. */
+async function makeRestaurant(page: Page, email: string, restaurant: string, country: string) {
+  await newAccount(email)
+  await signIn(page, email)
+  await press(page, 'Crear mi restaurante →')
   await page.getByLabel('Nombre del Restaurante').fill(restaurant)
   await page.getByLabel('Dirección del local').fill('Calle Mayor 3')
   await page.getByLabel('Ciudad').fill('Cádiz')
   await page.getByLabel('País').selectOption(country)
   await press(page, 'Continuar')
-  await page.getByLabel('Email').fill(email)
-  await page.getByLabel('Contraseña').fill(password)
-  await press(page, 'Crear cuenta gratis →')
 }
 
 /** The master PIN that the page shows once; then into the restaurant. */
@@ -87,13 +87,9 @@ const hire = (restaurant: string, nombre: string, rol: string, pin: string) =>
     pin,
   )
 
-test('an owner signs up, and comes back with the master PIN: after logging out, and on another device', async () => {
+test('an owner makes a restaurant, and comes back with the master PIN: after logging out, and on another device', async () => {
   const page = await openLogin()
-  await page.route('**/auth/sign-up', async route => {
-    await see(page, 'Creando cuenta...')
-    await route.continue()
-  })
-  await signUp(page, 'ana@casa.es', 'Casa Ana', 'Colombia')
+  await makeRestaurant(page, 'ana@casa.es', 'Casa Ana', 'Colombia')
   // the service of the tests has no mail server
   await see(page, 'Anótalo ahora: no te lo hemos enviado por correo')
   const pin = await enterNew(page, 'Casa Ana')

@@ -22,9 +22,11 @@ export const loginScreen = () => html`
     ${googleButton(signInWithGoogle)}
     <p class="-my-2 text-center text-sm">
       ¿No tienes cuenta?
-      <button class="link py-3 font-semibold" type="button" @click=${() => show(page.invitation ? 'register' : 'restaurant-form')}>
-        Crear cuenta gratis
-      </button>
+      ${
+        page.invitation
+          ? html`<button class="link py-3 font-semibold" type="button" @click=${() => show('register')}>Crear cuenta gratis</button>`
+          : html`<a class="link inline-block py-3 font-semibold" href="/registro">Crear cuenta gratis</a>`
+      }
     </p>
   </form>`
 

@@ -99,7 +99,9 @@ const steps = (): [title: string, line: unknown][] => [
   ],
   [
     'Introduce usuario y contraseña',
-    'Son los de fábrica de la impresora: están en la etiqueta inferior o en su manual. Si no funciona la contraseña, prueba vacía o el nº de serie de la etiqueta.',
+    html`En las Epson TM-m30, por defecto:<br />
+      Usuario: <b>epson</b><br />
+      Contraseña: <b>epson</b> (si no funciona, prueba vacía o el nº de serie de la etiqueta inferior)`,
   ],
   [
     'Activa HTTPS en la impresora (opcional, recomendado)',
