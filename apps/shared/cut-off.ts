@@ -12,7 +12,7 @@ export const isCutOff = (since: number) => serviceTime() - since > patience
 
 export const cutOffNotice = (readAt: number, consequences: string) => html`
   <p
-    class="mx-4 my-1 flex min-h-14 items-center gap-3 rounded-box bg-error px-4 py-1 leading-tight sm:text-lg font-semibold text-error-content"
+    class="mx-4 my-1 flex min-h-14 items-center gap-3 rounded-box bg-error px-4 py-1 text-sm leading-tight font-semibold sm:text-lg text-error-content"
     role="alert"
   >
     ${icon('wifi_off')} Sin conexión desde las ${hourAndMinutes(new Date(readAt))}: ${consequences}
