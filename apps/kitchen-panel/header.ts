@@ -47,7 +47,7 @@ export const header = () => html`
         >${label}</button>`,
       )}
     </div>
-    ${tool({ sign: 'history', title: 'Historial', tap: showHistory })}
+    ${tool({ sign: 'history', title: 'Historial', tap: showHistory, isNamed: true })}
     ${tool({
       sign: page.soundEnabled ? 'notifications_active' : 'notifications_off',
       title: page.soundEnabled ? 'Silenciar sonido' : 'Activar sonido',
@@ -79,14 +79,16 @@ interface Tool {
   tap: () => unknown
   /** For switches. */
   isOn?: boolean
+  /** A wide screen has room for its title. */
+  isNamed?: boolean
   look?: string
 }
 
-const tool = ({ sign, title, tap, isOn, look = '' }: Tool) => html`
+const tool = ({ sign, title, tap, isOn, isNamed, look = '' }: Tool) => html`
   <button
-    class="btn btn-ghost btn-square ${look}"
+    class="btn btn-ghost btn-square ${isNamed ? '2xl:w-auto 2xl:px-3' : ''} ${look}"
     title=${title}
     aria-label=${title}
     aria-pressed=${isOn ?? nothing}
     @click=${tap}
-  >${icon(sign)}</button>`
+  >${icon(sign)} ${isNamed ? html`<span class="max-2xl:hidden">${title}</span>` : nothing}</button>`

@@ -39,12 +39,12 @@ export function closeCocinaModule() {
 /** Opens it, from the header of the page. */
 export const moduleButton = () => html`
   <button
-    class="btn btn-ghost btn-square relative"
+    class="btn btn-ghost btn-square relative 2xl:w-auto 2xl:px-3"
     title="Recetario y Tareas"
     aria-label="Cocina"
     @click=${openCocinaModule}
   >
-    ${icon('menu_book')} ${pendingBadge('absolute top-0 right-0')}
+    ${icon('menu_book')} <span class="max-2xl:hidden">Cocina</span> ${pendingBadge('absolute top-0 right-0')}
   </button>`
 
 const kitchenModule = () => ({
