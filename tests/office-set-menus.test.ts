@@ -168,13 +168,17 @@ test('two people change one menu: both keep theirs, and are asked where it is th
   expect(await stored()).toEqual([`17 ${both}`])
 })
 
-test('guests may be let to choose their dessert later', async () => {
+test('the owner says whether a drink is included, and lets guests choose their dessert later', async () => {
+  const hasDrink = async () => (await sql('select incluye_bebida from menus'))[0].incluye_bebida
+  expect(await hasDrink()).toBe(false)
   await office.reload()
   await press(office, 'Configurar')
   await press(office, 'Añadir Pase')
   await course(office, 'Pase 3').getByLabel('Nombre del pase').fill('Postres')
   await press(office, 'Permitir «Para más tarde»')
+  await office.getByRole('switch', { name: 'Bebida incluida' }).check()
   await save(office)
+  expect(await hasDrink()).toBe(true)
   expect(await stored()).toEqual([expect.stringMatching(/ \| Postres: Para más tarde$/)])
 })
 

@@ -15,6 +15,7 @@ export interface Draft {
   nombre: string
   precio_base: string
   precio_medio_menu: string
+  incluye_bebida: boolean
   activo: boolean
   solo_camarero: boolean
   permitir_platos_otros_pases: boolean
@@ -96,6 +97,7 @@ export const newMenu = (): Draft => ({
   nombre: '',
   precio_base: '',
   precio_medio_menu: '',
+  incluye_bebida: false,
   activo: true,
   solo_camarero: false,
   permitir_platos_otros_pases: false,
@@ -113,6 +115,8 @@ export const draftOf = (menu: StoredMenu): Draft => ({
   nombre: menu.nombre,
   precio_base: formatPriceNum(menu.precio_base),
   precio_medio_menu: typed(menu.precio_medio_menu),
+  // guests are told so of a menu that does not say it
+  incluye_bebida: menu.incluye_bebida !== false,
   activo: menu.activo,
   solo_camarero: menu.solo_camarero,
   permitir_platos_otros_pases: menu.permitir_platos_otros_pases,
@@ -158,6 +162,7 @@ export const contentOf = (draft: Draft) => ({
   nombre: draft.nombre,
   precio_base: amountIn(draft.precio_base),
   precio_medio_menu: amountIn(draft.precio_medio_menu) || null,
+  incluye_bebida: draft.incluye_bebida,
   activo: draft.activo,
   solo_camarero: draft.solo_camarero,
   permitir_platos_otros_pases: draft.permitir_platos_otros_pases,

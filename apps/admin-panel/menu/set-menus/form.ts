@@ -79,6 +79,10 @@ function fields(form: MenuForm) {
         hint: 'Vacío: no hay medio menú.',
       })}
     </div>
+    ${toggle(form, 'incluye_bebida', {
+      label: 'Bebida incluida',
+      hint: 'Los clientes lo leen en su móvil, junto al precio.',
+    })}
     ${courseList(form)}
     ${ruleList(form)}
     ${section(
