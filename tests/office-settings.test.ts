@@ -39,11 +39,13 @@ test('two people in the same hours and services both keep theirs, also after a f
   await ana.getByLabel('Lunes, hasta').fill('02:00')
   await eva.getByLabel('Lunes: Turno 2').check()
   await eva.getByRole('switch', { name: 'Domingo' }).uncheck()
+  await eva.getByLabel('Zona horaria').selectOption('España: Canarias')
   for (const page of [eva, ana]) {
     await press(page, 'Guardar Horarios')
     await see(page, 'Horarios guardados ✓')
   }
   await expect.poll(() => ana.getByLabel('Lunes: Turno 2').isChecked()).toBe(true)
+  expect(await ana.getByLabel('Zona horaria').inputValue()).toBe('Atlantic/Canary')
 
   for (const page of [ana, eva]) await page.getByRole('link', { name: 'Servicio' }).click()
   await ana.getByRole('switch', { name: 'Delivery / Domicilio' }).check()

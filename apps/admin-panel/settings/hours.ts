@@ -1,19 +1,29 @@
 /** When the restaurant is open. */
 import { html } from 'lit-html'
+import { momentOf } from '../../../domain/wall-clock.ts'
 import { changedWeek, weekValues } from '../../../domain/week-hours.ts'
+import { serviceTime } from '../../shared/clock.ts'
 import { publish } from '../../shared/handlers.ts'
-import { newForm } from '../../shared/kit/index.ts'
+import { choice, newForm } from '../../shared/kit/index.ts'
 import { pageForm, savePageForm } from '../../shared/kit/page-form.ts'
 import { changeRestaurant, type Restaurant } from '../restaurant.ts'
 import { weekEditor } from '../week-editor.ts'
+import { timeZones } from './time-zones.ts'
 
-const form = newForm('opening', weekValues('horarios', null))
-const storedIn = ({ horarios }: Restaurant) => weekValues('horarios', horarios)
+const storedIn = ({ horarios, zona_horaria }: Pick<Restaurant, 'horarios' | 'zona_horaria'>) => ({
+  ...weekValues('horarios', horarios),
+  zona_horaria,
+})
+const form = newForm('opening', storedIn({ horarios: {}, zona_horaria: '' }))
 
 const saveHorarios = () =>
   savePageForm(
     form,
-    typed => changeRestaurant(({ horarios }) => ({ horarios: changedWeek('horarios', horarios, typed) })),
+    ({ zona_horaria, ...typed }) =>
+      changeRestaurant(row => ({
+        horarios: changedWeek('horarios', row.horarios, typed),
+        zona_horaria: zona_horaria ?? row.zona_horaria,
+      })),
     'Horarios guardados ✓',
   )
 
@@ -29,6 +39,13 @@ export const hoursTab = (row: Restaurant) =>
         <h2 class="text-lg font-semibold">Horarios del Restaurante</h2>
         <p class="opacity-75">Define horarios de apertura y cierre por dia.</p>
         <p class="text-sm opacity-75">Las reservas, los pedidos para llevar y el reparto tienen sus propios horarios en «Servicio».</p>
+      </div>
+      <div class="max-w-md">
+        ${choice(form, 'zona_horaria', {
+          label: 'Zona horaria',
+          options: timeZones,
+          hint: `Allí son las ${momentOf(new Date(serviceTime()), form.values.zona_horaria || undefined).time}. Con ella empiezan también los días de tus ventas.`,
+        })}
       </div>
       ${weekEditor(form, 'horarios', { second: 'Turno 2', keeps: 'second' })}`,
   })
