@@ -19,4 +19,4 @@ export const picture = ({ imagen_url }: Pick<Product, 'imagen_url'>, icono: stri
 
 /** Names in capitals that have little room. */
 export const narrow =
-  'px-0.5 py-2 text-[.7rem] leading-tight tracking-tight font-semibold break-words hyphens-auto uppercase'
+  'px-0.5 py-2 text-xs leading-tight tracking-tighter font-semibold break-words hyphens-auto uppercase'

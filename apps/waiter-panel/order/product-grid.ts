@@ -24,7 +24,7 @@ export function productGrid(compact: boolean) {
   <main
     id="product-grid"
     class="grid flex-1 auto-rows-min overflow-y-auto overscroll-contain contain-strict
-      ${compact ? 'grid-cols-3 gap-2 p-2 sideways:grid-cols-6' : 'grid-cols-2 gap-2 p-2 pt-0.5 short:gap-1.5 short:pt-0 sideways:grid-cols-4'}"
+      ${compact ? 'grid-cols-3 gap-1.5 p-1.5 sideways:grid-cols-6' : 'grid-cols-2 gap-2 p-2 pt-0.5 short:gap-1.5 short:pt-0 sideways:grid-cols-4'}"
     @scroll=${lookAhead}
   >
     ${page.categoryId === setMenusCategory ? setMenus(compact) : dishes(compact)}
