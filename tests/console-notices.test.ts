@@ -72,7 +72,10 @@ test('a restaurant reads what was sent since it exists, a visitor’s demo nothi
   await sql('delete from notificaciones')
   const [before, demo] = [await aRestaurant(db, 'ana@casa.es'), await aRestaurant(db, 'ana@casa.es')]
   await sql('insert into private.demos (local_id) values ($1::text::uuid)', demo)
-  await sql(`insert into notificaciones (titulo, mensaje) values ('Aviso', 'Hola')`)
+  await sql(`update locales set creado_el = now() - interval '1 hour'`)
+  await sql(
+    `insert into notificaciones (titulo, mensaje, creado_el) values ('Aviso', 'Hola', now() - interval '1 minute')`,
+  )
   const after = await aRestaurant(db, 'ana@casa.es')
   const [owner, stranger] = [await account(db, 'ana@casa.es'), await account(db, 'otra@casa.es')]
   const unread = (caller: typeof owner, p_local_id: string) =>
