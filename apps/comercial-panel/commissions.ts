@@ -33,7 +33,7 @@ export const commissions: ConsoleView = {
   draw: () => html`
     <h2 class="mb-3 text-xl font-bold">Historial de Comisiones</h2>
     ${isLocked ? locked() : nothing}
-    <div class=${isLocked ? 'opacity-75' : ''}>
+    <div class=${isLocked ? 'opacity-90' : ''}>
       ${tableView(months, {
         columns: {
           Mes: { draw: ({ mes }) => mes },

@@ -9,7 +9,7 @@ import { stateBadge } from '../../shared/console/state-badge.ts'
 import { accountNumber, mailAddress, momentOf } from '../../shared/console/written.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
-import { newList, openDialog } from '../../shared/kit/index.ts'
+import { newList, openDialog, stepOutOfDialog } from '../../shared/kit/index.ts'
 import { tableView } from '../../shared/kit/table.ts'
 
 type Listed = Functions['superadmin_get_contratos']['answer'][number]
@@ -74,28 +74,20 @@ const dayInFull = (moment: Listed['firmado_el']) => (moment ? momentOf(moment).s
 
 /** The open one. */
 const shown = { contract: null as Contract | null, failure: '' }
-let closeContratoDetailModal = () => {}
 
 async function openContratoDetail(id: string) {
   Object.assign(shown, { contract: null, failure: '' })
-  openDialog(close => {
-    closeContratoDetailModal = close
-    return {
-      title: shown.contract
-        ? `Contrato — ${shown.contract.nombre_completo || 'Sin firmar'}`
-        : 'Cargando contrato...',
-      size: 'large',
-      close,
-      body: shown.contract
-        ? detail(shown.contract)
-        : shown.failure
-          ? `Error: ${shown.failure}`
-          : 'Cargando...',
-      actions: html`
+  openDialog(close => ({
+    title: shown.contract
+      ? `Contrato — ${shown.contract.nombre_completo || 'Sin firmar'}`
+      : 'Cargando contrato...',
+    size: 'large',
+    close,
+    body: shown.contract ? detail(shown.contract) : shown.failure ? `Error: ${shown.failure}` : 'Cargando...',
+    actions: html`
         <button class="btn btn-ghost btn-lg" @click=${() => close()}>Cerrar</button>
         <button class="btn btn-primary btn-lg" @click=${imprimirContratoSuperadmin}>📄 Imprimir / PDF</button>`,
-    }
-  })
+  }))
   const { data, error } = await backendClient.rpc('superadmin_get_contrato_full', { p_contrato_id: id })
   Object.assign(shown, { contract: data, failure: error?.message ?? '' })
   redraw()
@@ -122,6 +114,6 @@ const imprimirContratoSuperadmin = () =>
 publish({
   loadContratos,
   openContratoDetail,
-  closeContratoDetailModal: () => closeContratoDetailModal(),
+  closeContratoDetailModal: stepOutOfDialog,
   imprimirContratoSuperadmin,
 })

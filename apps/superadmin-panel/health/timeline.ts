@@ -5,7 +5,7 @@ import type { Functions } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
-import { openDialog } from '../../shared/kit/index.ts'
+import { openDialog, stepOutOfDialog } from '../../shared/kit/index.ts'
 
 type Event = Functions['crm_get_local_timeline']['answer']['eventos'][number]
 
@@ -19,19 +19,14 @@ const sources: Record<string, [sign: string, colour: string]> = {
   email_marketing: ['📧', 'border-violet-500'],
 }
 
-let closeTimelineModal = () => {}
-
 export async function openTimelineModal(id: string, name: string, about = '') {
   let body: unknown = html`<p class="py-8 text-center" role="status">Cargando timeline...</p>`
-  const closed = openDialog(close => {
-    closeTimelineModal = () => close()
-    return {
-      title: name || '—',
-      size: 'large',
-      close,
-      body: html`<p class="mb-4 wrap-anywhere opacity-75">${about}</p> ${body}`,
-    }
-  })
+  const closed = openDialog(close => ({
+    title: name || '—',
+    size: 'large',
+    close,
+    body: html`<p class="mb-4 wrap-anywhere opacity-75">${about}</p> ${body}`,
+  }))
   const { data, error } = await backendClient.rpc('crm_get_local_timeline', { p_local_id: id, p_limit: 200 })
   if (error) console.error('[health]', error)
   body = error
@@ -42,7 +37,7 @@ export async function openTimelineModal(id: string, name: string, about = '') {
   redraw()
   return closed
 }
-publish({ openTimelineModal, closeTimelineModal: () => closeTimelineModal() })
+publish({ openTimelineModal, closeTimelineModal: stepOutOfDialog })
 
 const dayOf = (moment: Date) =>
   moment.toLocaleDateString('es-ES', { weekday: 'long', day: 'numeric', month: 'long' })

@@ -6,7 +6,7 @@ import { momentOf, wholeEuros } from '../../shared/console/written.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { sendOnce } from '../../shared/idempotency-key.ts'
-import { agreesToLose, longText, newForm, once, openDialog } from '../../shared/kit/index.ts'
+import { agreesToLose, longText, newForm, once, openDialog, stepOutOfDialog } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { dealOf } from './board.ts'
 
@@ -37,7 +37,6 @@ const activities: Record<string, [button: string, title: string]> = {
 let open = ''
 let events: DealEvent[] | null = null
 let note = newForm('deal-note', { text: '' })
-let closeDealModal = () => {}
 
 export async function openDealModal(id: string) {
   const deal = dealOf(id)
@@ -46,15 +45,13 @@ export async function openDealModal(id: string) {
   events = null
   note = newForm('deal-note', { text: '' })
   readHistory()
-  await openDialog(close => {
-    closeDealModal = () => close()
-    return {
-      title: deal.nombre_cuenta,
-      size: 'large',
-      close: async () => {
-        if (!note.values.text.trim() || (await agreesToLose())) close()
-      },
-      body: html`
+  await openDialog(close => ({
+    title: deal.nombre_cuenta,
+    size: 'large',
+    close: async () => {
+      if (!note.values.text.trim() || (await agreesToLose())) close()
+    },
+    body: html`
         <p class="mb-4 opacity-75">
           ${deal.plan_objetivo ?? ''} · ${deal.valor_mrr}€/mes · ${deal.probabilidad}% prob.
         </p>
@@ -79,8 +76,7 @@ export async function openDealModal(id: string) {
         </section>
         <h3 class="mb-2 font-semibold">Historial</h3>
         ${history()}`,
-    }
-  })
+  }))
   open = ''
 }
 
@@ -148,4 +144,4 @@ const addDealNote = (type: string) =>
     showToast('Registrado ✓')
     await readHistory()
   })
-publish({ openDealModal, closeDealModal: () => closeDealModal(), addDealNote })
+publish({ openDealModal, closeDealModal: stepOutOfDialog, addDealNote })

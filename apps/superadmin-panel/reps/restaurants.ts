@@ -2,20 +2,17 @@
 import { html } from 'lit-html'
 import { euros } from '../../shared/console/written.ts'
 import { publish } from '../../shared/handlers.ts'
-import { openDialog } from '../../shared/kit/index.ts'
+import { openDialog, stepOutOfDialog } from '../../shared/kit/index.ts'
 import { table } from '../../shared/kit/table.ts'
 import { reps } from '../reps-list.ts'
 import { openRestaurantDetail } from '../restaurants/detail.ts'
 import { salesFigures } from './data.ts'
 import type { Sale } from './figures.ts'
 
-let closeComercialRestaurantesModal = () => {}
-
 export function openComercialRestaurantesModal(id: string) {
   const rep = reps.rows?.find(one => one.id === id)
   if (!rep) return
   return openDialog(close => {
-    closeComercialRestaurantesModal = () => close()
     const { sales, active, monthly } = salesFigures(rep)
     return {
       title: `Restaurantes de ${rep.nombre}`,
@@ -43,7 +40,7 @@ export function openComercialRestaurantesModal(id: string) {
 }
 publish({
   openComercialRestaurantesModal,
-  closeComercialRestaurantesModal: () => closeComercialRestaurantesModal(),
+  closeComercialRestaurantesModal: stepOutOfDialog,
 })
 
 const columns: Parameters<typeof table<Sale & { id: string }>>[1]['columns'] = {
