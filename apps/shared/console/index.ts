@@ -155,7 +155,7 @@ const bottomBar = () => html`
       .filter(({ short }) => short)
       .map(
         view => html`<button
-          class="relative flex min-h-14 min-w-13 shrink-0 grow flex-col px-1 items-center justify-center text-xs ${look(view)}"
+          class="relative flex min-h-14 min-w-11 shrink-0 grow flex-col items-center justify-center px-0.5 text-[0.6875rem] sm:text-xs ${look(view)}"
           aria-current=${view === open ? 'page' : nothing}
           @click=${() => showView(view.key)}
         >

@@ -16,7 +16,7 @@ import {
   sendHumanMessage,
   timeOf,
 } from './conversation.ts'
-import { type Chat, chats, follow, news, open, readMessages, refresh, show } from './inbox.ts'
+import { type Chat, chats, follow, news, open, openedChat, readMessages, refresh, show } from './inbox.ts'
 
 const states = { pendiente_humano: 'Pendientes', activo: 'Activos', resuelto: 'Resueltos' }
 type State = keyof typeof states
@@ -34,10 +34,12 @@ export function openChat(id: string) {
   return Promise.all([readMessages(), refresh()])
 }
 
-/** From another view, such as the restaurant's detail. */
-export function goToChat(id: string) {
+/** From another view, such as the restaurant's detail. The list turns to where the chat stands. */
+export async function goToChat(id: string) {
   showView('chats')
-  return openChat(id)
+  await openChat(id)
+  const chat = openedChat()
+  if (chat) filterChats(chat.estado as State)
 }
 
 export const supportChats: ConsoleView = {

@@ -80,7 +80,8 @@ const repChoice = () => html`
 
 /** Of all restaurants, whatever is looked for. */
 function coverage() {
-  const all = restaurants.rows ?? []
+  const all = restaurants.rows
+  if (!all) return '—'
   const covered = all.filter(({ rep }) => rep).length
   return `${covered}/${all.length} (${Math.round((covered / (all.length || 1)) * 100)}%)`
 }
