@@ -2932,6 +2932,13 @@ export interface Functions {
     }
     answer: Rows['comandas']
   }
+  rpc_enviar_carrito: {
+    args: {
+      p_mesa_id: string | null
+      p_sesion_id: string | null
+    }
+    answer: string
+  }
   rpc_escalar_receta: {
     args: {
       p_producto_id: string | null

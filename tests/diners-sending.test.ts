@@ -178,3 +178,18 @@ test('who is ready may put the phone away: the dishes go with those of the other
   await ana.getByText('¡VUESTRO PEDIDO SE HA ENVIADO').waitFor()
   expect(await ordersAt('5')).toEqual(['Luis: Solomillo, Ana: Croquetas'])
 }, 120_000)
+
+test('what guests have left in their phones’ cart is sent by the till, once', async () => {
+  const ana = await openDiner(browser, service, '6', 'Ana')
+  await choose(ana, 'Croquetas')
+  const till = await openTill(browser, service, restaurant)
+  await till.getByRole('button', { name: /^Mesa 6, ocupada/ }).click()
+  await press(till, 'ENVIAR A COCINA')
+  await till.getByText('1x Croquetas (Ana)').waitFor()
+  await loseNextAnswer(till, '**/rpc/rpc_enviar_carrito')
+  await press(till, /^Enviar$/)
+  await ana.getByText('¡Pedido enviado a cocina!').waitFor()
+  await till.getByText('Carrito Detectado').waitFor({ state: 'detached' })
+  await till.getByRole('region', { name: 'Resumen de Cuenta' }).getByText('Croquetas').waitFor()
+  expect(await ordersAt('6')).toEqual(['Ana: Croquetas'])
+}, 120_000)

@@ -24,3 +24,13 @@ export const stillToCome = ({ por_llegar }: Waiting) =>
 /** What they would leave behind when they are let go now: what is cooking comes anyhow, the rest somebody has to think of. */
 export const leftBehind = ({ por_llegar }: Waiting) =>
   stillToCome({ por_llegar: por_llegar.filter(({ que }) => que !== 'en_cocina') })
+
+/** What guests have in their phones' cart: "2x Café (Eva), 1x Flan (Luis)"; empty when they have sent everything. */
+export const unsentDishes = ({ por_llegar }: Waiting) =>
+  por_llegar
+    .filter(({ que }) => que === 'sin_enviar')
+    .map(({ linea }) => {
+      const who = linea.comensal_nombre ? ` (${linea.comensal_nombre})` : ''
+      return `${quantityOf(linea)}x ${linea.nombre}${who}`
+    })
+    .join(', ')

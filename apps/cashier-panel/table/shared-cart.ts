@@ -1,32 +1,40 @@
 /** What diners have put together on their phones and not sent yet: the cashier can send it for them. */
 import { html, nothing } from 'lit-html'
-import type { TableBill } from '../../../domain/orders/table-bill.ts'
-import { orders } from '../../shared/dining-room/live.ts'
+import { unsentDishes } from '../../../domain/orders/still-to-come.ts'
+import { backendClient } from '../../shared/backend/index.ts'
 import { icon } from '../../shared/icon.ts'
 import { busyLabel, isBusy, once } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { ask } from '../question.ts'
 import { visit } from './bill.ts'
 
-const sharedCart = (bill: TableBill | null | undefined) =>
-  bill?.comandas.find(({ estado, items }) => estado === 'abierta' && items.length)
-
 export const forceSendSharedCart = () =>
   once('sending-shared-cart', async () => {
-    const cart = sharedCart(visit?.bill)
-    if (!cart || !(await isAgreed())) return
-    const { error, done } = await orders.change(cart.id, ({ estado }) =>
-      estado === 'abierta' ? { estado: 'en_cocina' } : null,
-    )
-    if (error) mostrarNotificacion(`❌ Error: ${error.message}`, 'error')
-    else if (done) mostrarNotificacion('✅ Pedido enviado a cocina con éxito.', 'success')
+    const { bill, read } = visit ?? {}
+    const dishes = bill ? unsentDishes(bill) : ''
+    if (!bill || !dishes || !(await isAgreed(dishes))) return
+    const { data, error } = await backendClient.rpc('rpc_enviar_carrito', {
+      p_mesa_id: bill.mesa_id,
+      p_sesion_id: bill.sesion_id,
+    })
+    // the bill tells what has become of it
+    if (error?.inDoubt) mostrarNotificacion('⚠️ Sin respuesta: mira en la cuenta si ha llegado.', 'warning')
+    else if (error) mostrarNotificacion(`❌ Error: ${error.message}`, 'error')
+    else if (data === 'OK') mostrarNotificacion('✅ Pedido enviado a cocina con éxito.', 'success')
+    else if (data === 'CARRITO_VACIO') mostrarNotificacion('Ese carrito ya está vacío: mira la cuenta.')
+    else mostrarNotificacion(`⚠️ No se ha enviado. ${data}`, 'warning', 8000)
+    await read?.()
   })
 
-const isAgreed = () =>
-  ask('Carrito Detectado', '¿Enviar el carrito compartido directamente a cocina?', 'Enviar')
+const isAgreed = (dishes: string) =>
+  ask(
+    'Carrito Detectado',
+    html`¿Enviar el carrito compartido directamente a cocina?<span class="mt-2 block opacity-75">${dishes}</span>`,
+    'Enviar',
+  )
 
 export const sharedCartNotice = () =>
-  sharedCart(visit?.bill)
+  visit?.bill && unsentDishes(visit.bill)
     ? html`<div class="flex items-center gap-3 bg-warning/20 py-2 pr-2 pl-4" role="status">
         ${icon('shopping_cart')}
         <p class="flex-1 leading-tight"><b>Carrito Detectado</b><br /><small>Platos pendientes de confirmar</small></p>

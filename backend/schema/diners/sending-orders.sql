@@ -81,10 +81,11 @@ begin
   end if;
 
   perform private.must_serve_guests(at_table.local_id);
+  -- whoever sends it at the till has seen who sits there
   perform private.must_be_a_party('platos', device_id, units) from (
     select d.device_id, sum(c.cantidad)::integer as units
     from public.carrito_compartido c join public.comensales d on d.id = c.comensal_id
-    where c.id = any (sent) group by d.device_id order by d.device_id) chosen;
+    where c.id = any (sent) and access.table_id() is not null group by d.device_id order by d.device_id) chosen;
   insert into public.comandas (local_id, mesa_id, items, datos_cliente)
   values (at_table.local_id, table_id, items, jsonb_build_object(
     'comensales', coalesce(at_table.pax, (select count(*) from public.comensales where sesion_id = seating)),
@@ -103,19 +104,32 @@ begin
 end $$;
 
 /** Sends all that the diners have in their cart. They get ready anew for the next order. */
-create function public.confirmar_pedido_grupal(p_mesa_id uuid, p_sesion_id uuid) returns text
-  language plpgsql security definer set search_path = '' as $$
-declare outcome text;
+create function private.send_whole_cart(table_id uuid, seating uuid) returns text
+  language plpgsql set search_path = '' as $$
+declare outcome text := private.send_cart(table_id, seating);
 begin
-  perform private.must_be_at(p_mesa_id);
-  outcome := private.send_cart(p_mesa_id, p_sesion_id);
   if outcome = 'OK' then
-    update public.comensales set listo = false where sesion_id = p_sesion_id and listo;
-    perform private.say('mesa_presencia:' || p_mesa_id, 'order_sent', jsonb_build_object('sesion_id', p_sesion_id));
+    update public.comensales set listo = false where sesion_id = seating and listo;
+    perform private.say('mesa_presencia:' || table_id, 'order_sent', jsonb_build_object('sesion_id', seating));
   elsif outcome like 'AGOTADO%' then
-    perform private.say('mesa_presencia:' || p_mesa_id, 'order_held', jsonb_build_object('motivo', outcome));
+    perform private.say('mesa_presencia:' || table_id, 'order_held', jsonb_build_object('motivo', outcome));
   end if;
   return outcome;
+end $$;
+
+create function public.confirmar_pedido_grupal(p_mesa_id uuid, p_sesion_id uuid) returns text
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.must_be_at(p_mesa_id);
+  return private.send_whole_cart(p_mesa_id, p_sesion_id);
+end $$;
+
+/** The till does it for guests who have left their cart unsent. */
+create function public.rpc_enviar_carrito(p_mesa_id uuid, p_sesion_id uuid) returns text
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
+  return private.send_whole_cart(p_mesa_id, p_sesion_id);
 end $$;
 
 /** Sends the diner's own dishes; those of the others stay in the cart. */
@@ -131,6 +145,7 @@ begin
 end $$;
 
 grant execute on function public.confirmar_pedido_grupal, public.confirmar_pedido_individual to zantivo_anon;
+grant execute on function public.rpc_enviar_carrito to zantivo_account, zantivo_staff;
 
 -- ---------------------------------------------------------------- the dessert for later
 

@@ -386,6 +386,7 @@ describe.each([
       'rpc_emitir_rectificativa',
     ].concat([
       'rpc_cancelar_mesa',
+      'rpc_enviar_carrito',
       'rpc_cancelar_pendientes',
       'rpc_cerrar_caja',
       'rpc_resumen_caja',
