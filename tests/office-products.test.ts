@@ -196,6 +196,7 @@ test('two people in one product both keep their changes, 0 stays 0, and a produc
   for (const office of [page, other]) await press(office, 'Editar: Flan')
   await page.getByLabel('Precio Base').fill('6')
   await page.getByLabel('HUEVOS').check({ force: true })
+  await page.getByRole('switch', { name: 'Vegetariano' }).check({ force: true })
   await save(page)
   await other.getByLabel('Descripcion Corta').fill('Con nata')
   await other.getByLabel('LACTEOS').check({ force: true })
@@ -207,6 +208,7 @@ test('two people in one product both keep their changes, 0 stays 0, and a produc
     precio_base: 6,
     descripcion: 'Con nata',
     alergenos: ['huevos', 'lacteos'],
+    es_vegetariano: true,
     es_premio: true,
     dias_validez: 0,
     puntos_coste: 0,

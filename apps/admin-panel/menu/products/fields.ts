@@ -64,6 +64,10 @@ export const fields = (form: ProductForm, related: { search: string }) => html`
       : missing('Estación KDS / Impresora', 'Sin estaciones configuradas')
   }
   ${choices(form, 'alergenos', { label: 'Alergenos', options: allergens(form.first.alergenos) })}
+  <div class="grid gap-x-6 sm:grid-cols-2">
+    ${toggle(form, 'es_vegetariano', { label: 'Vegetariano', hint: 'Se ve en los menús de los clientes' })}
+    ${toggle(form, 'es_vegano', { label: 'Vegano', hint: 'Sin nada de origen animal' })}
+  </div>
   ${
     modifierGroups.rows?.length
       ? choices(form, 'modificadores_ids', {

@@ -19,6 +19,8 @@ export const blank = {
   unidad_peso: 'kg',
   estaciones_ids: [] as string[],
   alergenos: [] as string[],
+  es_vegetariano: false,
+  es_vegano: false,
   modificadores_ids: [] as string[],
   productos_relacionados: [] as string[],
   es_premio: false,
