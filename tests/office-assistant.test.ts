@@ -78,7 +78,7 @@ test('dishes of a photographed menu go to the categories of its headings; those 
   ])
 })
 
-test('a language switched on has the whole menu translated, and a changed dish anew', async () => {
+test('a language switched on has the whole menu translated, and what is changed later anew', async () => {
   const id = await newRestaurant(service)
   await sql(
     `with tapas as (insert into categorias (local_id, nombre, traducciones) values ($1::text::uuid, 'Tapas', '{"en": {}}') returning id)
@@ -113,6 +113,17 @@ test('a language switched on has the whole menu translated, and a changed dish a
   await press(page, 'Guardar')
   await expect.poll(() => translations('en')).toContainEqual({ name: 'Paella [en]' })
   expect(await translations('en')).toHaveLength(50)
+
+  await press(page, 'Categorías')
+  await press(page, 'Renombrar categoría')
+  await page.getByRole('textbox', { name: 'Nuevo nombre' }).fill('Raciones')
+  await press(page, 'Aceptar')
+  const categories = page.getByRole('dialog', { name: 'Categorías' })
+  await categories.getByText('Raciones').waitFor()
+  await categories.getByRole('button', { name: 'Cerrar' }).click()
+  const heading = () =>
+    sql(`select traducciones #>> '{en,nombre}' as name from categorias where local_id = $1::text::uuid`, id)
+  await expect.poll(heading).toEqual([{ name: 'Raciones [en]' }])
 })
 
 test('a key is set, used and replaced, and never comes back', async () => {

@@ -5,15 +5,16 @@ import { redraw } from '../../../shared/draw.ts'
 import { listView, once, openDialog } from '../../../shared/kit/index.ts'
 import { sortable } from '../../../shared/kit/sortable.ts'
 import { type Category, categories } from '../../catalogue.ts'
+import { _autoTranslateCarta } from '../../languages/translate.ts'
 import { changeRestaurant, loadRestaurant, restaurant } from '../../restaurant.ts'
 import { newRoot } from './new-root.ts'
 import { categoryRow } from './row.ts'
 import { _updateCatParent, childrenOf, sortSiblings } from './tree.ts'
 
-export function openCategories() {
+export async function openCategories() {
   categories.load()
   loadRestaurant()
-  return openDialog(close => ({
+  await openDialog(close => ({
     title: 'Categorías',
     size: 'large',
     close,
@@ -21,6 +22,8 @@ export function openCategories() {
     body: categories.rows?.length === 0 ? tree() : html`${aboveTree()} ${tree()} ${layoutChoice()}`,
     actions: newRoot(),
   }))
+  // a new name has lost its translations
+  _autoTranslateCarta()
 }
 
 // ---------------------------------------------------------------- nesting by drag

@@ -5,6 +5,7 @@ import { idempotencyKey } from '../../../shared/idempotency-key.ts'
 import { closeDialogs, drawnSmall, inBase64, once } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { _loadMenuData, categories } from '../../catalogue.ts'
+import { _autoTranslateCarta } from '../../languages/translate.ts'
 import { page } from '../../state.ts'
 import { type FoundDish, importDishes } from './import.ts'
 
@@ -111,4 +112,5 @@ export const _importScanPlatos = () =>
       6000,
     )
     await _loadMenuData()
+    _autoTranslateCarta()
   })
