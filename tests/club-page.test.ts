@@ -36,7 +36,8 @@ const see = (page: Page, text: string) => page.getByText(text).first().waitFor()
 async function enterCode(page: Page) {
   await page.getByLabel('Tu email').fill(' Eva@Casa.es ')
   await press(page, 'Recibir código')
-  await page.getByLabel('Código').fill('x00000')
+  // the cursor is in it already
+  await page.getByLabel('Código').and(page.locator(':focus')).fill('x00000')
   await press(page, 'Verificar')
   await see(page, 'Código incorrecto o expirado')
   await page.getByLabel('Código').fill((await mailedCodes(service)).at(-1) as string)

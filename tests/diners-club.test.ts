@@ -28,7 +28,8 @@ async function joinClub(phone: Page) {
   await phone.getByRole('checkbox').check()
   await press(phone, 'Unirme al Club')
   const field = phone.getByLabel('Código')
-  await field.fill('x000000')
+  // the cursor is in it already
+  await field.and(phone.locator(':focus')).fill('x000000')
   await press(phone, 'Verificar')
   await phone.getByText('Código incorrecto o expirado').waitFor()
   // closed by mistake, and the table does not answer at first: the code is still good
@@ -161,8 +162,9 @@ test('inside the app the page stays under the one of Google, and a link signs th
   const follow = async (address: string) =>
     (await fetch(new URL(address, service.url), { redirect: 'manual' })).headers.get('location') ?? ''
   const link = await follow(await follow(`${await shown.jsonValue()}&email=ana@casa.es&name=Ana`))
+  // without its answer, for which the page does not stay
   await phone.evaluate(
-    url => (globalThis as unknown as { hear: (opened: { url: string }) => void }).hear({ url }),
+    url => void (globalThis as unknown as { hear: (opened: { url: string }) => void }).hear({ url }),
     link,
   )
   await press(phone, 'VER LA CARTA')

@@ -1,11 +1,13 @@
 /** The way in: an e-mail address, the code that is mailed to it, and a name for whoever is new here. */
 import { html, nothing } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
 import { backendClient } from '../shared/backend/index.ts'
 import { mailNote } from '../shared/club/kept-mail.ts'
 import { privacyPolicy } from '../shared/club/privacy-policy.ts'
 import { redraw } from '../shared/draw.ts'
 import { isEmail } from '../shared/is-email.ts'
 import { busyLabel, isBusy, once } from '../shared/kit/busy.ts'
+import { startWriting } from '../shared/kit/start-writing.ts'
 import { forget, keep, kept } from '../shared/phone-memory.ts'
 import { clubLoadDashboard } from './data.ts'
 import { page } from './state.ts'
@@ -112,7 +114,7 @@ const field = (
     ${label}
     <input
       class="input h-12 w-full ${look}"
-      autofocus
+      ${ref(startWriting)}
       type=${more.type ?? 'text'}
       inputmode=${more.inputMode ?? nothing}
       autocomplete=${more.autocomplete ?? nothing}

@@ -1,5 +1,6 @@
 /** Joining the club: an e-mail address, and the code that is mailed to it. */
 import { html, nothing } from 'lit-html'
+import { ref } from 'lit-html/directives/ref.js'
 import { backendClient } from '../../shared/backend/index.ts'
 import { mailNote } from '../../shared/club/kept-mail.ts'
 import { privacyPolicy } from '../../shared/club/privacy-policy.ts'
@@ -7,6 +8,7 @@ import { redraw } from '../../shared/draw.ts'
 import { isEmail } from '../../shared/is-email.ts'
 import { busyLabel, isBusy, once } from '../../shared/kit/busy.ts'
 import { submits } from '../../shared/kit/form.ts'
+import { startWriting } from '../../shared/kit/start-writing.ts'
 import { openDialog } from '../../shared/modal.ts'
 import { forget, keep } from '../../shared/phone-memory.ts'
 import { shell, wayToGoogle } from '../../shared/shell.ts'
@@ -124,6 +126,7 @@ export function openSignIn() {
           placeholder="00000000"
           autocomplete="one-time-code"
           autofocus
+          ${ref(startWriting)}
           .value=${typed.code}
           @input=${type('code', text => text.replace(/\D/g, '').slice(0, 8))}
         >

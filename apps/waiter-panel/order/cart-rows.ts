@@ -7,6 +7,7 @@ import { type CartLine, isProduct, nameOf, type ProductLine } from '../../shared
 import { soldOutIn } from '../../shared/dining-room/store-cart.ts'
 import { redraw } from '../../shared/draw.ts'
 import { iconButton } from '../../shared/icon.ts'
+import { startWriting } from '../../shared/kit/start-writing.ts'
 import { page } from '../state.ts'
 import { dishOfMenu } from './sent-lines.ts'
 
@@ -105,6 +106,3 @@ const noteField = (line: CartLine, position: number) => html`
     @input=${({ target }: Event) => updateItemNote(position, (target as HTMLInputElement).value)}
     @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && toggleCartRow(position)}
   >`
-
-/** The field is not on the page yet when it is made. */
-const startWriting = (field?: Element) => queueMicrotask(() => (field as HTMLElement | undefined)?.focus())
