@@ -71,9 +71,11 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   await press(luis, 'Una persona menos')
   await press(luis, 'Dividir para toda la mesa')
   await marta.getByRole('button', { name: 'Pagar mi parte (6.75€)' }).waitFor()
+  const till = await openTill(browser, service, restaurant)
+  await press(till, /^Mesa 1, .*13.50€/)
   await press(luis, /PAGAR MI PARTE.*6.75€/s)
   await luis.getByText('Pago de prueba').waitFor()
-  await press(luis, 'Pagar')
+  await Promise.all([till.getByText('Pago de 6.75€ confirmado').waitFor(), press(luis, 'Pagar')])
   await luis.getByText('En la mesa quedan 6.75€ por pagar.').waitFor()
 
   // Luis is done, and only told so
@@ -83,8 +85,7 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   await luis.getByRole('button', { name: /PAGAR OTRA PARTE/ }).waitFor()
   await expect.poll(() => luis.getByRole('button', { name: /PAGAR MI PARTE/ }).count()).toBe(0)
 
-  const till = await openTill(browser, service, restaurant)
-  await press(till, /^Mesa 1, .*6.75€/)
+  await till.getByText(/^PARTE [12]\/2$/).waitFor()
   await press(till, 'Efectivo')
   await press(till, '10€')
   await press(till, 'Cobrar Efectivo')

@@ -66,9 +66,9 @@ test('guests who leave before the dessert give their table back with one tap; th
     dish('Flan', { precio_unitario: 4, estado_item: 'en_espera' }),
     dish('Sopa', { precio_unitario: 6, estado_item: 'en_pase' }),
   ])
-  await payByPhone(luis)
   const till = await openTill(browser, service, restaurant)
   await press(till, /^Mesa 3, ocupada/)
+  await Promise.all([till.getByText('Cuenta saldada por completo').waitFor(), payByPhone(luis)])
   await press(till, 'Liberar')
   await till.getByRole('button', { name: /^Mesa 3, libre/ }).waitFor()
 

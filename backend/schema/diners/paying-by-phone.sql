@@ -160,7 +160,26 @@ begin
     estado = case when payment is null then 'por_devolver' else 'registrado' end,
     preguntar_el = case when payment is null then now() end
   where id = checkout_id returning * into checkout;
+  if payment is not null and checkout.mesa_id is not null then
+    perform private.tell_paid(checkout);
+  end if;
   return checkout;
+end $$;
+
+/** Whoever has the table open at work hears that its guests have paid on their own: some of their bill, or the last of it. */
+create function private.tell_paid(checkout public.pending_table_payments) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  at_table public.mesas;
+  told jsonb := jsonb_build_object('mesa_id', checkout.mesa_id);
+begin
+  select * into at_table from public.mesas where id = checkout.mesa_id;
+  if (private.bill_of(at_table)).due = 0 then
+    perform private.say('mesa_eventos:' || checkout.mesa_id, 'table_settled', told);
+  else
+    perform private.say('mesa_eventos:' || checkout.mesa_id, 'sync_table_status',
+      told || jsonb_build_object('payment_data', jsonb_build_object('amount', checkout.importe)));
+  end if;
 end $$;
 
 /** What has to have gone back of a paid checkout: all but what is still charged for the order that it paid. */
