@@ -898,6 +898,7 @@ export interface Rows {
     producto_nombre: string
     estado: string
     fecha_expiracion: string | null
+    puntos: number
     created_at: string
   }
   reservas: {

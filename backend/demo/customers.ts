@@ -2,7 +2,7 @@
 import type { Query } from '../server/database/index.ts'
 import type { Clock } from './clock.ts'
 import { tableId } from './floor.ts'
-import { productId } from './menu.ts'
+import { productId, products } from './menu.ts'
 import { restaurantId } from './restaurant.ts'
 import { add, idOf } from './rows.ts'
 import { harbourMenu, menuOfTheDay } from './set-menus.ts'
@@ -157,6 +157,7 @@ export async function addCustomers(query: Query, clock: Clock) {
       cliente_id: memberId('Pilar Ibáñez'),
       producto_id: productId('Tarta de queso'),
       fecha_expiracion: clock.ago(-30 * day),
+      puntos: products.find(({ nombre }) => nombre === 'Tarta de queso')?.puntos_coste ?? 0,
     },
   ])
   await add(

@@ -11,6 +11,7 @@ import { recurringExpenses } from './recurring-expenses.ts'
 import { runJobs } from './run.ts'
 import { tidying } from './tidying.ts'
 import { unmadeWebOrders } from './unmade-web-orders.ts'
+import { unusedPrizes } from './unused-prizes.ts'
 import { visitorsDemos } from './visitors-demos.ts'
 import { webOrderMails } from './web-order-mails.ts'
 
@@ -29,6 +30,7 @@ export const startJobs = ({ db, mail, settings, cards, checkouts }: Omit<Ground,
     unmadeWebOrders,
     forgottenTables,
     forgottenTills,
+    unusedPrizes,
     healthScores,
     visitorsDemos,
     tidying(db),

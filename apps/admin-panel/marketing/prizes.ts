@@ -30,7 +30,7 @@ export const prizes: View = {
       row => html`<label class="card flex-row items-center gap-4 bg-base-100 p-4">
         <span class="min-w-0 flex-1">
           <b class="font-medium">Limpieza de Puntos</b>
-          <span class="block text-sm opacity-75">Los puntos se borran cuando caducan.</span>
+          <span class="block text-sm opacity-75">Los puntos de un premio que caduca sin usarse se borran. Apagado, vuelven al cliente.</span>
         </span>
         ${storedSwitch(row.devolver_puntos_al_caducar ?? false, {
           turn: devolver_puntos_al_caducar => clubRules.change({ devolver_puntos_al_caducar }),
@@ -62,6 +62,7 @@ const categoryOf = ({ categoria_id }: Product) =>
   categories.rows?.find(({ id }) => id === categoria_id)?.nombre
 
 function validity({ tipo_caducidad, dias_validez, fecha_fija_caducidad }: Product) {
-  if (tipo_caducidad === 'relativa') return `Caduca a los ${dias_validez} días`
+  if (tipo_caducidad === 'relativa')
+    return dias_validez === 0 ? 'Sin caducidad' : `Caduca a los ${dias_validez ?? 30} días`
   return fecha_fija_caducidad ? `Caduca el ${shortDate(fecha_fija_caducidad)}` : 'Caducidad: N/A'
 }

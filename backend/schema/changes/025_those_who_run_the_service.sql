@@ -240,3 +240,10 @@ from (values
   (5, 'Negociación', '#ea580c', 80, false, false),
   (6, 'Ganado', '#16a34a', 100, true, false),
   (7, 'Perdido', '#dc2626', 0, false, true)) stage (orden);
+
+alter table public.recompensas_clientes add puntos integer not null default 0 check (puntos >= 0),
+  drop constraint recompensas_clientes_estado_check,
+  add constraint recompensas_clientes_estado_check check (estado in ('Pendiente', 'Canjeado', 'Caducado'));
+update public.recompensas_clientes r set puntos = greatest(p.puntos_coste, 0) from public.productos p
+where p.id = r.producto_id and p.puntos_coste > 0;
+create index on public.recompensas_clientes (fecha_expiracion) where estado = 'Pendiente';

@@ -9,6 +9,7 @@ create table public.config_marketing (
   puntos_meta integer,
   dias_inactividad integer,
   premio_inactividad text,
+  -- what was paid for a prize is lost when it ends unused; without this the member gets it back
   devolver_puntos_al_caducar boolean not null default false
 );
 comment on table public.config_marketing is
@@ -54,8 +55,10 @@ create table public.recompensas_clientes (
   producto_id uuid references public.productos on delete set null,
   -- as it was called when the member took it
   producto_nombre text not null,
-  estado text not null default 'Pendiente' check (estado in ('Pendiente', 'Canjeado')),
+  estado text not null default 'Pendiente' check (estado in ('Pendiente', 'Canjeado', 'Caducado')),
   fecha_expiracion timestamptz,
+  -- what it has cost
+  puntos integer not null default 0 check (puntos >= 0),
   created_at timestamptz not null default now(),
   foreign key (cliente_id, local_id) references public.clientes (id, local_id) on delete cascade
 );
@@ -63,6 +66,7 @@ comment on table public.recompensas_clientes is 'Prizes that members took for th
 create index on public.recompensas_clientes (cliente_id, created_at desc);
 create index on public.recompensas_clientes (local_id);
 create index on public.recompensas_clientes (producto_id);
+create index on public.recompensas_clientes (fecha_expiracion) where estado = 'Pendiente';
 
 alter table public.recompensas_clientes enable row level security;
 grant select on public.recompensas_clientes to zantivo_account, zantivo_staff;
@@ -76,6 +80,32 @@ begin
 end $$;
 create trigger name_prize before insert on public.recompensas_clientes for each row
   when (new.producto_nombre is null) execute function private.name_prize();
+
+/** Until when a prize that is taken now can be used. One without an end lasts as long as dates do. */
+create function private.prize_ends(prize public.productos) returns timestamptz
+  language sql stable set search_path = '' as $$
+  select least('2100-01-01', case
+    when prize.tipo_caducidad = 'fija' then (
+      select (prize.fecha_fija_caducidad + 1)::timestamp at time zone zona_horaria from public.locales where id = prize.local_id)
+    when prize.dias_validez is distinct from 0 then now() + coalesce(prize.dias_validez, 30) * interval '1 day' end)
+$$;
+
+/** A prize that nobody has used in time is gone. */
+create function private.end_prize(reward uuid) returns void
+  language plpgsql set search_path = '' as $$
+declare ended public.recompensas_clientes;
+begin
+  -- the member first, as whoever uses a prize does
+  perform from public.clientes where id = (select cliente_id from public.recompensas_clientes where id = reward)
+  for no key update;
+  update public.recompensas_clientes set estado = 'Caducado'
+  where id = reward and estado = 'Pendiente' and fecha_expiracion <= now() returning * into ended;
+  if found and not exists (
+    select from public.config_marketing where local_id = ended.local_id and devolver_puntos_al_caducar
+  ) then
+    perform private.change_balance(ended.cliente_id, 'premio caducado ' || reward, ended.puntos, 0);
+  end if;
+end $$;
 
 -- ---------------------------------------------------------------- at the table
 

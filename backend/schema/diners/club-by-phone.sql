@@ -60,11 +60,14 @@ create function private.club_card(member public.clientes) returns jsonb
         'current_stamps', current_stamps, 'total_redeemed_menus', total_redeemed_menus) order by menu_nombre, id), '[]')
       from public.menu_loyalty_cards where customer_id = member.id),
     'premios', (select coalesce(jsonb_agg(jsonb_build_object('id', p.id, 'nombre', p.nombre, 'descripcion', p.descripcion,
-        'imagen_url', p.imagen_url, 'puntos_coste', coalesce(p.puntos_coste, 0), 'pendiente', (
-          select id from public.recompensas_clientes
-          where cliente_id = member.id and producto_id = p.id and estado = 'Pendiente' order by created_at, id limit 1))
+        'imagen_url', p.imagen_url, 'puntos_coste', coalesce(p.puntos_coste, 0), 'pendiente', taken.id)
         order by p.puntos_coste, p.nombre), '[]')
-      from public.productos p where local_id = member.local_id and es_premio))
+      from public.productos p left join lateral (
+        select id from public.recompensas_clientes
+        where cliente_id = member.id and producto_id = p.id and estado = 'Pendiente'
+        order by fecha_expiracion, created_at, id limit 1) taken on true
+      where local_id = member.local_id and es_premio
+        and (taken.id is not null or private.prize_ends(p) > now())))
   where member.id is not null
 $$;
 
@@ -197,12 +200,16 @@ begin
     if not found then
       raise 'Ese premio ya se ha usado.';
     end if;
+  elsif private.prize_ends(prize) <= now() then
+    raise 'Ese premio ha caducado.';
   elsif coalesce(prize.puntos_coste, 0) > member.puntos then
     raise 'Puntos insuficientes';
   else
     perform private.change_balance(member.id, 'club ' || row_id, -coalesce(prize.puntos_coste, 0), 0);
-    insert into public.recompensas_clientes (local_id, cliente_id, producto_id, producto_nombre, estado, fecha_expiracion)
-    values (member.local_id, member.id, product, prize.nombre, 'Canjeado', now() + interval '30 days')
+    insert into public.recompensas_clientes (local_id, cliente_id, producto_id, producto_nombre, estado, fecha_expiracion,
+      puntos)
+    values (member.local_id, member.id, product, prize.nombre, 'Canjeado', private.prize_ends(prize),
+      coalesce(prize.puntos_coste, 0))
     returning id into reward;
   end if;
   insert into private.benefit_uses (id, local_id, kind, customer, reward)

@@ -188,6 +188,49 @@ test('a prize costs its points once, and waits for its member when it leaves the
   expect(await balance(id)).toMatchObject({ puntos: 50 })
 })
 
+test('a prize that waits unused ends on its day, and its points come back unless the restaurant keeps them', async () => {
+  const { id } = await enter(eva)
+  await give(id, 0, 300)
+  const cost = { precio_base: 4, es_premio: true, puntos_coste: 100 }
+  const over = await add('productos', {
+    ...{ nombre: 'Turrón', ...cost },
+    ...{ tipo_caducidad: 'fija', fecha_fija_caducidad: '2020-01-06' },
+  })
+  await expect(prize(eva, over, randomUUID())).rejects.toThrow('ha caducado')
+  const kept = await add('productos', { nombre: 'Tarta', ...cost, dias_validez: 0 })
+  const flan = await add('productos', { nombre: 'Flan', ...cost, dias_validez: 7 })
+  for (const product of [kept, flan]) {
+    const row = randomUUID()
+    await prize(eva, product, row)
+    await remove(eva, row)
+  }
+  const { premios } = await callFunction<{ premios: { nombre: string; pendiente: string | null }[] }>(
+    db,
+    eva,
+    'rpc_mi_club',
+    {},
+  )
+  expect(premios.map(({ nombre, pendiente }) => [nombre, pendiente !== null])).toEqual([
+    ['Flan', true],
+    ['Tarta', true],
+  ])
+  /** Whoever looks after so many days. */
+  const later = async (days: number) => {
+    await sql(`update recompensas_clientes set fecha_expiracion = fecha_expiracion - interval '${days} days'
+      where cliente_id = '${id}' and estado = 'Pendiente'`)
+    await sql(`select private.end_prize(id) from recompensas_clientes where cliente_id = '${id}'`)
+    return (await balance(id)).puntos
+  }
+  expect(await later(6)).toBe(100)
+  expect(await later(2)).toBe(200)
+  await sql(
+    `insert into config_marketing (local_id, devolver_puntos_al_caducar) values ('${restaurant}', true)`,
+  )
+  expect(await later(36_000)).toBe(200)
+  const states = await sql(`select estado from recompensas_clientes where cliente_id = '${id}'`)
+  expect(states).toEqual([{ estado: 'Caducado' }, { estado: 'Caducado' }])
+})
+
 test('a full stamp card pays for one menu, and is full again when that leaves the cart', async () => {
   const { id } = await enter(eva)
   const menu = await add('menus', { nombre: 'Menú del día', precio_base: 14 })
