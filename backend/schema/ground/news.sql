@@ -19,7 +19,7 @@ begin
   return case when split_part(mark, ' ', 2) = md5(reader)
     -- changes are kept for three minutes from the start of their transaction
     and given > now() - interval '2 minutes'
-    and given > (select max(since) from private.changes_kept)
+    and given >= (select max(since) from private.changes_kept)
     -- what a new version has changed in the data is not told
     and given > (select made_on from private.schema_version)
     then now() - given end;
@@ -48,7 +48,8 @@ declare
   mark text;
   age interval;
   oldest interval;
-  changed jsonb;
+  change private.changes;
+  changed jsonb := '{}';
 begin
   if reader is null then
     perform access.must_work_for(p_local_id);
@@ -57,23 +58,18 @@ begin
     age := private.age_of(mark, reader);
     exit when age is null;
     oldest := greatest(oldest, age);
+    for change in select * from private.changes_since(mark, p_local_id)
+      where table_name in ('comandas', 'mesas', 'reservas') order by id
+    loop
+      changed := changed || jsonb_build_object(change.table_name, coalesce(changed -> change.table_name, '{}')
+        || jsonb_build_object(coalesce(change.new_row, change.old_row) ->> 'id', change.new_row -> 'version'));
+    end loop;
   end loop;
   if age is null then
     return jsonb_build_object('marca', private.new_mark(reader), 'filas', null);
-  end if;
-  if exists (select from unnest(p_marcas) each, private.changes_since(each, p_local_id)) then
-    select jsonb_object_agg(table_name, versions) into changed from (
-      select table_name, jsonb_object_agg(id, version) as versions from (
-        select distinct on (table_name, row_id) table_name, row_id as id, new_row -> 'version' as version
-        from unnest(p_marcas) each, private.changes_since(each, p_local_id) c,
-          lateral (select coalesce(new_row, old_row) ->> 'id') named (row_id)
-        where table_name in ('comandas', 'mesas', 'reservas')
-        order by table_name, row_id, c.id desc) latest
-      group by table_name) of_tables;
-  end if;
-  if changed is null and oldest < interval '1 minute' then
+  elsif changed = '{}' and oldest < interval '1 minute' then
     return null;
   end if;
-  return jsonb_build_object('marca', private.new_mark(reader), 'filas', coalesce(changed, '{}'));
+  return jsonb_build_object('marca', private.new_mark(reader), 'filas', changed);
 end $$;
 grant execute on function public.rpc_novedades to zantivo_account, zantivo_staff;

@@ -90,14 +90,14 @@ test('devices that ask at the same moment each get their own answer', async () =
   }
   await seat(table)
   const answers = await Promise.all([
-    look(waiter, restaurant),
     look(gone, restaurant),
+    look(waiter, restaurant),
     look(colleague, other),
     look(colleague, restaurant),
   ])
   expect(answers).toMatchObject([
-    [200, { filas: { mesas: { [table]: 1 } } }],
     [401, {}],
+    [200, { filas: { mesas: { [table]: 1 } } }],
     [200, { filas: null }],
     [403, {}],
   ])

@@ -26,8 +26,8 @@ export async function prepareDatabase(driver: Driver, dataDir: string | null, sc
       set local lock_timeout = '${patienceSeconds}s';
       ${stored ? forwardScript(stored, schema) : schema.statements.join(';\n')};
       delete from private.schema_version;
-      insert into private.schema_version (version, tables, change)
-      values ('${ours.version}', '${ours.tables}', ${ours.change});
+      insert into private.schema_version (version, tables, change, made_on)
+      values ('${ours.version}', '${ours.tables}', ${ours.change}, clock_timestamp());
       select pg_notify('schema', '');`)
   } catch (error) {
     // another process on the server that started at the same time was first

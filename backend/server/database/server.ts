@@ -70,11 +70,15 @@ export async function openServer(
       const { server, turns, asTexts, limit } = turn.isSmall ? small : linesFor(turn)
       return turns.take(turn, async () => {
         if (turn.isSmall) await departure()
-        const asked = [...limit(turn), ...questions()].map(({ sql, values = [], prepared = false }) =>
-          server.unsafe(sql, asTexts(values), { prepare: prepared }),
-        )
-        try {
+        const ask = async () => {
+          const asked = [...limit(turn), ...questions()].map(({ sql, values = [], prepared = false }) =>
+            server.unsafe(sql, asTexts(values), { prepare: prepared }),
+          )
           return [...((await server.batch(asked)).at(-1) as Iterable<never>)]
+        }
+        try {
+          // on the same line, somebody who was refused had been the first to prepare it
+          return await ask().catch(error => (isUnprepared(error) ? ask() : Promise.reject(error)))
         } catch (error) {
           throw forCaller(error)
         }
@@ -148,7 +152,7 @@ function openLines(url: string, most: number, seconds: number, atOnce = most) {
 }
 
 const smallAtOnce = 200
-const smallEvery = 20
+const smallEvery = 50
 
 /** Whoever asks within so many milliseconds goes on at the same moment. */
 function takeTogether(milliseconds: number) {
@@ -170,6 +174,8 @@ interface Problem {
 /** The server itself has answered; else the connection is lost, or the server is going down. */
 const isRefusal = (problem: unknown) =>
   /^(?!08|57P|E[A-Z]+$)[0-9A-Z]{5}$/.test((problem as Problem).code ?? '')
+
+const isUnprepared = (problem: unknown) => (problem as Problem).code === '26000'
 
 /** What is fatal ends a connection, or lets none begin. */
 const isLost = (problem: unknown) => {
