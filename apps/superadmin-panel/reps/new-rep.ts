@@ -8,6 +8,7 @@ import { busyLabel, newForm, once, submits, text } from '../../shared/kit/index.
 import { siteAddress } from '../../shared/site-address.ts'
 import { showToast } from '../../shared/toast.ts'
 import { whatsApp, withCountry } from '../../shared/whatsapp.ts'
+import { loadContratos } from '../contracts/index.ts'
 import { loadComerciales } from './data.ts'
 
 const blank = { nombre: '', email: '', telefono: '' }
@@ -29,7 +30,8 @@ const createComercial = () =>
     }
     form.values = { ...blank }
     showToast('Comercial creado ✓')
-    await loadComerciales()
+    // the new rep has a contract to sign
+    await Promise.all([loadComerciales(), loadContratos()])
   })
 
 const accessLink = () => `${siteAddress()}/comercial-panel/login`

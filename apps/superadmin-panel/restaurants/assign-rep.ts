@@ -53,7 +53,7 @@ export async function quickAssignComercial(id: string, name: string) {
 const level = ({ nivel }: Rep) => levelBadge(nivel, `${nivel} · ${levelLook(nivel).porcentaje}%`)
 
 const chosenRep = (rep: Rep, clear: () => void) => html`
-  <div class="flex min-h-14 items-center gap-3 rounded-box border border-primary bg-primary/10 px-4">
+  <div class="flex min-h-14 items-center gap-3 rounded-box border border-primary bg-primary/10 px-4 py-1">
     <b class="min-w-0 flex-1 wrap-anywhere">✓ ${rep.nombre}</b> ${level(rep)}
     <button class="btn btn-ghost btn-square -mr-3" type="button" aria-label="Elegir otro" @click=${clear}>${icon('close')}</button>
   </div>`
