@@ -95,4 +95,11 @@ test('a rep shows whose address it is, signs the contract, gets a restaurant, an
   // as a manager, who does not keep the owner's settings
   await see(office, 'Empleados')
   expect(await office.getByRole('link', { name: 'Configuración', exact: true }).count()).toBe(0)
+
+  // the open panel hears of it
+  await callFunction(db, operator, 'superadmin_unassign_venta', { p_local_id: bodega })
+  await see(page, 'Aun no tienes clientes asignados')
+  await callFunction(db, operator, 'superadmin_dar_baja_comercial', { p_comercial_id: rep })
+  await enter(page, 'Dashboard')
+  await page.getByRole('button', { name: 'Dashboard' }).first().waitFor({ state: 'detached' })
 })

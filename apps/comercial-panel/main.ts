@@ -24,13 +24,15 @@ async function start(person: NonNullable<ReturnType<typeof rep>>) {
   __zvInstallAuthSync(backendClient)
   const { data: signIn } = await backendClient.auth.getSession()
   if (!signIn) return doLogout()
-  const isAway = await isOnLeave()
+  const isAway = (await isOnLeave()) ?? false
   const own = [commissions, contractView]
   startConsole({
     label: 'Comercial',
     views: isAway ? own : [dashboard, clients, tickets, setups, ...own],
     person,
     leave: doLogout,
+    // put on leave or back since then, the rep gets the views that are left
+    entered: async () => (await isOnLeave()) === !isAway && location.reload(),
     notice: banner,
   })
   publish({ showView, doLogout, impersonate })

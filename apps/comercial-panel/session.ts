@@ -7,8 +7,8 @@ type Rep = Pick<Functions['check_comercial']['answer'][number], 'id' | 'email' |
 
 export const { person: rep, remember, doLogout } = consoleSession<Rep>('zv_comercial')
 
-/** Then only the settlements and the contract are left. */
+/** Then only the settlements and the contract are left. Undefined when the backend cannot be reached. */
 export async function isOnLeave() {
   const { data } = await backendClient.rpc('check_comercial', { p_email: rep()?.email ?? '' })
-  return data?.[0]?.activo === false
+  return data?.[0] && data[0].activo === false
 }

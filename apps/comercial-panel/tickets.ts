@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import type { Functions } from '../../domain/rows.ts'
 import { ticketName } from '../../domain/support-chat.ts'
 import { backendClient } from '../shared/backend/index.ts'
-import type { ConsoleView } from '../shared/console/index.ts'
+import { type ConsoleView, reopenView } from '../shared/console/index.ts'
 import { answerField, drafts, talk, talkEntry, talkPanel } from '../shared/console/talk.ts'
 import { redraw } from '../shared/draw.ts'
 import { publish } from '../shared/handlers.ts'
@@ -13,7 +13,7 @@ import { busyLabel, isBusy, listView, newList, once } from '../shared/kit/index.
 import { oneAtATime } from '../shared/one-at-a-time.ts'
 import { withLinks } from '../shared/support-chat/words.ts'
 import { showToast } from '../shared/toast.ts'
-import { isOnLeave, rep } from './session.ts'
+import { rep } from './session.ts'
 
 type Message = Functions['comercial_get_mensajes']['answer'][number]
 
@@ -36,8 +36,6 @@ function openTicket(id: string, name: string) {
 /** A restaurant may have gone to another rep meanwhile, and its tickets with it. */
 async function loadTickets() {
   await list.load()
-  // since a moment ago: the panel begins anew with what is left
-  if (list.failure && (await isOnLeave())) return location.reload()
   if (!open.id || !list.rows || list.rows.some(({ id }) => id === open.id)) return
   showToast(`${open.name} ya no es de tus clientes.`, 'info')
   closeTicket()
@@ -94,7 +92,12 @@ export function followTickets() {
   backendClient
     .channel('comercial-tickets')
     .onChange({ table: 'soporte_mensajes', event: 'INSERT' }, look)
-    .join(status => status === 'SUBSCRIBED' && look())
+    .join(status => {
+      if (status !== 'SUBSCRIBED') return
+      look()
+      // also joined anew when a restaurant has come or gone
+      reopenView()
+    })
 }
 
 publish({ openTicket, sendTicketMessage })

@@ -128,7 +128,12 @@ function tell(news: Partial<typeof page>) {
   redraw()
 }
 const fail = (error: string) => tell({ busy: false, error, notice: '' })
-const work = () => tell({ busy: true, error: '', notice: '' })
+
+/** On a poor network somebody may be faster than the page. */
+async function work() {
+  tell({ busy: true, error: '', notice: '' })
+  await connected
+}
 
 // ---------------------------------------------------------------- what they do
 
@@ -140,7 +145,7 @@ async function loginWithPassword(event: SubmitEvent) {
   const { email: typed, password } = textsOf<'email' | 'password'>(event)
   page.email = typed.trim()
   if (!page.email || !password) return fail('Introduce email y contrasena')
-  work()
+  await work()
   const { error } = await backendClient.auth.signInWithPassword({
     email: page.email,
     password,
@@ -176,7 +181,7 @@ async function signupComercial(event: SubmitEvent) {
   if (!page.email || !password || !again) return fail('Rellena todos los campos')
   if (password.length < 6) return fail('La contraseña debe tener al menos 6 caracteres')
   if (password !== again) return fail('Las contraseñas no coinciden')
-  work()
+  await work()
   const { data: listed, error } = await backendClient.rpc('check_comercial', { p_email: page.email })
   if (error) return fail(`Error: ${error.message}`)
   if (!listed.length) return fail(`${notListed}. Contacta con el superadmin.`)
@@ -194,7 +199,7 @@ async function signupComercial(event: SubmitEvent) {
 async function sendResetEmail(event: SubmitEvent) {
   page.email = textsOf<'email'>(event).email.trim()
   if (!page.email) return fail('Introduce tu email')
-  work()
+  await work()
   const { data: listed } = await backendClient.rpc('check_comercial', { p_email: page.email })
   if (!listed?.length) return fail(notListed)
   const { data, error } = await backendClient.auth.resetPassword(page.email, { returnTo: loginPage })
@@ -207,7 +212,7 @@ async function updatePassword(event: SubmitEvent) {
   if (!password || !again) return fail('Rellena ambos campos')
   if (password.length < 6) return fail('Mínimo 6 caracteres')
   if (password !== again) return fail('Las contraseñas no coinciden')
-  work()
+  await work()
   const { data, error } = await backendClient.auth.updatePassword(password)
   if (error) return fail(`Error: ${error.message || 'no se pudo actualizar'}`)
   await verifyAndRedirect(data.email ?? '')
@@ -226,8 +231,9 @@ publish({
 // ---------------------------------------------------------------- the start
 
 const comesByMail = location.hash.includes('type=recovery')
+const connected = connectBackend(_zvAuthOpts())
 startDrawing(view)
-await connectBackend(_zvAuthOpts())
+await connected
 const { data: signIn, error: untried } = await backendClient.auth.getSession()
 const address = signIn?.user?.email
 if (comesByMail && address) tell({ form: 'password', email: address })

@@ -33,6 +33,8 @@ export interface ConsoleFrame {
   views: ConsoleView[]
   person: { nombre?: string | null; email: string }
   leave: () => unknown
+  /** Runs with each view that is entered. */
+  entered?: () => unknown
   /** Above every view. */
   notice?: () => unknown
 }
@@ -70,6 +72,7 @@ function enter(view: ConsoleView) {
     document.querySelector('#console-bar [aria-current]')?.scrollIntoView({ block: 'nearest' }),
   )
   view.open()
+  frame.entered?.()
 }
 
 /** The browser's way back closes what lies on top, and then leads to the view before. */
@@ -82,6 +85,9 @@ function stepBack() {
   const before = history.state?.view ?? location.hash.slice(1)
   enter(frame.views.find(({ key }) => key === before) ?? frame.views[0])
 }
+
+/** Reads the data of the open view anew. */
+export const reopenView = () => enter(open)
 
 export const isShown = (key: string) => open.key === key
 

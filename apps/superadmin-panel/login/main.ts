@@ -73,6 +73,7 @@ async function loginWithPassword(event: SubmitEvent) {
   page.email = email.trim()
   if (!page.email || !password) return fail('Introduce email y contraseña.')
   tell({ busy: true, error: '' })
+  await connected
   const { error } = await backendClient.auth.signInWithPassword({ email: page.email, password })
   if (error)
     return fail(error.code === 'invalid_credentials' ? 'Email o contraseña incorrectos.' : error.message)
@@ -99,6 +100,7 @@ async function handleForgotPassword(event: Event) {
   page.email = String(new FormData(form).get('email')).trim()
   if (!page.email) return fail('Introduce tu email arriba para poder enviarte el enlace.')
   tell({ mailing: true, error: '' })
+  await connected
   const { error } = await backendClient.auth.resetPassword(page.email, {
     returnTo: new URL('login', location.href).href,
   })
@@ -128,8 +130,10 @@ addEventListener('hashchange', () => location.reload())
 // ---------------------------------------------------------------- the start
 
 const comesByMail = location.hash.includes('type=recovery')
+/** On a poor network somebody may be faster than the page. */
+const connected = connectBackend()
 startDrawing(() => frame(forms[page.form]()))
-await connectBackend()
+await connected
 const { data: signIn, error: untried } = await backendClient.auth.getSession()
 const address = signIn?.user?.email
 if (comesByMail && address) tell({ form: 'password' })
