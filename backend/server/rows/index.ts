@@ -1,7 +1,7 @@
 /** Rows and functions of the database over HTTP, after PostgREST's conventions. */
 import { createHash } from 'node:crypto'
 import { promisify } from 'node:util'
-import { gzip, gzipSync } from 'node:zlib'
+import { brotliCompress, brotliCompressSync, constants, gzip, gzipSync } from 'node:zlib'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { type Caller, type Query, standingOf, type Value } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
@@ -171,14 +171,27 @@ async function leaveOutKnown(request: FastifyRequest, reply: FastifyReply, body:
 
 const longList = 200_000
 
+/** Of two that take the same time, `br` leaves a sixth less. Browsers accept it over https only. */
+const ways = {
+  br: {
+    now: brotliCompressSync,
+    aside: promisify(brotliCompress),
+    options: { params: { [constants.BROTLI_PARAM_QUALITY]: 4, [constants.BROTLI_PARAM_LGWIN]: 18 } },
+  },
+  gzip: { now: gzipSync, aside: promisify(gzip), options: { level: 5 } },
+}
+
 /** Lists shrink to a tenth, which counts on a handset at the far end of the terrace. */
 async function compress(request: FastifyRequest, reply: FastifyReply, body: unknown) {
   if (typeof body !== 'string' || body.length < 2000) return body
   reply.header('Vary', 'Accept-Encoding')
-  if (!request.headers['accept-encoding']?.includes('gzip')) return body
-  reply.header('Content-Encoding', 'gzip')
+  const accepted = String(request.headers['accept-encoding'])
+  const name = /\bbr\b/.test(accepted) ? 'br' : accepted.includes('gzip') ? 'gzip' : null
+  if (!name) return body
+  reply.header('Content-Encoding', name)
+  const { now, aside, options } = ways[name]
   // handing a short list to another thread takes longer than the work
-  return body.length < longList ? gzipSync(body, { level: 5 }) : promisify(gzip)(body, { level: 5 })
+  return body.length < longList ? now(body, options) : aside(body, options)
 }
 
 /** How the answer is wanted. */

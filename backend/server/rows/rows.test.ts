@@ -1,6 +1,6 @@
 /** Requests for rows and what they answer, on a small menu of its own. */
 import { setTimeout } from 'node:timers/promises'
-import { gunzipSync } from 'node:zlib'
+import { brotliDecompressSync, gunzipSync } from 'node:zlib'
 import fastify, { type FastifyInstance } from 'fastify'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { db, service, startService } from '../../../tests/support/site.ts'
@@ -368,9 +368,12 @@ test('long answers are compressed for whoever can read that', async () => {
       headers,
       payload: { p_datos: { a: long[0].n }, p_lista: [] },
     })
-  const squeezed = await ask({ 'accept-encoding': 'gzip, br' })
-  expect(squeezed.rawPayload.length).toBeLessThan(500)
-  expect(JSON.parse(gunzipSync(squeezed.rawPayload).toString())).toEqual(long)
+  const ways = { 'gzip, deflate': gunzipSync, 'gzip, deflate, br': brotliDecompressSync }
+  for (const [accepted, open] of Object.entries(ways)) {
+    const squeezed = await ask({ 'accept-encoding': accepted })
+    expect(squeezed.rawPayload.length).toBeLessThan(500)
+    expect(JSON.parse(open(squeezed.rawPayload).toString())).toEqual(long)
+  }
   expect((await ask({})).json()).toEqual(long)
 })
 
