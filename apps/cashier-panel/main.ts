@@ -25,7 +25,7 @@ import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
 import { watchPass } from './floor/pass.ts'
 import { stayInRoom } from './floor/rooms.ts'
-import { takeRest } from './later.ts'
+import { bringRest } from './later.ts'
 import { mostrarNotificacion } from './notice.ts'
 import { checkAperturaCaja } from './register/session.ts'
 import { page } from './state.ts'
@@ -48,26 +48,8 @@ async function init() {
   afterLoading(stayInRoom)
   afterLoading(watchPass)
   await Promise.all([fetchData(), checkAperturaCaja()])
-  await floorIsSeen()
-  const rest = await import('./rest.ts').catch(beginAgain)
-  rest.startWork()
-  takeRest(rest)
-  redraw()
-}
-
-/** The second frame begins when the first is on the screen. A page in the background has none. */
-function floorIsSeen() {
-  return new Promise(resolve => {
-    requestAnimationFrame(() => requestAnimationFrame(resolve))
-    setTimeout(resolve, 500)
-  })
-}
-
-/** A browser may hold a script that did not come for missing, until its page is opened anew. */
-async function beginAgain(): Promise<never> {
-  mostrarNotificacion('Reconectando…', 'warning')
-  while (!(await fetch(location.pathname).catch(() => null))?.ok)
-    await new Promise(resolve => setTimeout(resolve, 2000))
-  location.reload()
-  return new Promise<never>(() => {})
+  await bringRest(
+    () => import('./rest.ts'),
+    rest => rest.startWork(),
+  )
 }

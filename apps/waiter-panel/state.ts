@@ -2,7 +2,8 @@
  * What the rooms of the waiters' page share. Everything is drawn from here and from shared/dining-room; what only one
  * screen or dialog remembers stands in its own file.
  */
-import { type Cart, type CartLine, newCart } from '../shared/dining-room/cart-lines.ts'
+import { type Cart, newCart } from '../shared/dining-room/cart.ts'
+import type { CartLine } from '../shared/dining-room/cart-lines.ts'
 
 export const page = {
   /** "none": the person signed in may read no restaurant, and nothing else happens. */

@@ -3,7 +3,8 @@
  * table, and one for each order that is being taken for outside.
  */
 import type { MenuHeader } from '../../../domain/set-menus/index.ts'
-import { type Cart, newCart, putMenu as putMenuInto } from '../../shared/dining-room/cart-lines.ts'
+import { type Cart, newCart } from '../../shared/dining-room/cart.ts'
+import { putMenu as putMenuInto } from '../../shared/dining-room/cart-lines.ts'
 import { tables, unpaidOrdersOf } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import { redraw } from '../../shared/draw.ts'

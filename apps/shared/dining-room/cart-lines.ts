@@ -1,4 +1,4 @@
-/** A cart for the guests of a table: its lines, what they cost, which of them are alike, and the order lines that they become. */
+/** The lines of a cart: what they cost, which of them are alike, and the order lines that they become. */
 import { sumMoney } from '../../../domain/money.ts'
 import type { LineState, OrderLine } from '../../../domain/orders/order-line.ts'
 import { unitPrice } from '../../../domain/orders/prices.ts'
@@ -6,34 +6,10 @@ import { courseOf } from '../../../domain/orders/readers.ts'
 import type { Order } from '../../../domain/orders/states.ts'
 import { compareWithStored } from '../../../domain/orders/stored-order.ts'
 import { joinMenu, linesOfMenu, type MenuHeader } from '../../../domain/set-menus/index.ts'
-import { idempotencyKey } from '../idempotency-key.ts'
 import type { Product } from './records.ts'
 
 /** Their course. */
 const drinks = 4
-
-/** What has been picked for the guests of a table and not yet sent. */
-export interface Cart {
-  lines: CartLine[]
-  /** The guests' seating, as far as it was known: the cart is not for those who come after them. */
-  seating: string | null
-  /** Stays until the cart is stored, so that a cart sent twice is one order. */
-  key: string
-  /** It was sent and nobody knows whether it was stored. */
-  inDoubt: boolean
-  /** On its way: a second press waits for the first. */
-  sending: boolean
-  /** What the "Urgente" button said when the cart was left; the cart at hand has none. */
-  urgent?: boolean
-}
-
-export const newCart = (seating: string | null = null): Cart => ({
-  lines: [],
-  seating,
-  key: idempotencyKey(),
-  inDoubt: false,
-  sending: false,
-})
 
 export type CartLine = ProductLine | SpecialDishLine | MenuLine
 

@@ -17,14 +17,12 @@ import { toggleFullScreen } from '../../shared/full-screen.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import logo from '../../shared/logo.svg'
 import { onTurn } from '../../shared/swipe.ts'
-import { hasUnsentCart } from '../order/cart.ts'
-import { openComanderoView } from '../order/open.ts'
+import { withRest } from '../later.ts'
+import { hasUnsentCart } from '../order/kept-carts.ts'
 import { page } from '../state.ts'
 import { silenceCall } from './calls.ts'
-import { askDiners } from './diners.ts'
 import { passButton } from './pass.ts'
 import { roomsWithTab, scrollToMiddle, switchSalon } from './rooms.ts'
-import { crearMesaVirtual } from './virtual-table.ts'
 
 // ---------------------------------------------------------------- handlers
 
@@ -41,9 +39,10 @@ export async function handleMesaClick(id: string) {
   const table = tables.get(id)
   if (!table) return
   if (table.llamada_camarero && ((await silenceCall(table)) || page.screen !== 'floor')) return
-  if (table.estado === 'libre') return askDiners(table)
-  openComanderoView(id)
+  withRest(rest => (table.estado === 'libre' ? rest.askDiners(table) : rest.openComanderoView(id)))
 }
+
+const newVirtualTable = () => withRest(rest => rest.crearMesaVirtual())
 
 /** The tap on the bell: shows the first table that calls. */
 function goToCall() {
@@ -84,7 +83,7 @@ function header() {
       ${icon('notifications', calling ? 'bell-swing' : '')}
       ${calling ? html`<span class="status status-error absolute top-2 right-2"></span>` : nothing}
     </button>
-    ${iconButton('local_bar', 'Mesa Virtual (cliente de pie)', crearMesaVirtual)}
+    ${iconButton('local_bar', 'Mesa Virtual (cliente de pie)', newVirtualTable)}
     ${iconButton('fullscreen', 'Pantalla Completa', toggleFullScreen)}
     <span id="zv-topbar-slot"></span>
   </header>`
@@ -155,7 +154,7 @@ function tableGrid() {
     @touchstart=${swipe.start}
     @touchend=${swipe.end}
   >
-    ${bar ? newVirtualTable : nothing}
+    ${bar ? virtualTableTile : nothing}
     ${repeat(
       tables,
       table => table.id,
@@ -211,9 +210,9 @@ function sizeOf(label: string) {
   return `break-words ${isLong ? 'line-clamp-3 text-[.8rem]/[1.1]' : 'line-clamp-2 text-base/[1.1]'}`
 }
 
-const newVirtualTable = html`<button
+const virtualTableTile = html`<button
   class="card h-28 place-content-center short:h-25 items-center border-2 border-dashed border-warning bg-base-100"
-  @click=${crearMesaVirtual}
+  @click=${newVirtualTable}
 >
   ${icon('add')} Nueva
 </button>`

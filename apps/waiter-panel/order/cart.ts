@@ -1,6 +1,7 @@
 /** The carts of the tables: products go in and out of the one at hand, and it follows its guests. */
 
-import { type Cart, lineOf, newCart, type Option } from '../../shared/dining-room/cart-lines.ts'
+import { type Cart, newCart } from '../../shared/dining-room/cart.ts'
+import { lineOf, type Option } from '../../shared/dining-room/cart-lines.ts'
 import { tables } from '../../shared/dining-room/live.ts'
 import { openModifierSheet } from '../../shared/dining-room/modifiers.ts'
 import type { Product, Table } from '../../shared/dining-room/records.ts'
@@ -29,12 +30,6 @@ export function takeUpCart(table: Table) {
   passUrgentMark(left, cart)
   left.urgent &&= left.lines.length > 0
   page.cart = cart
-}
-
-/** Something was picked for the guests at this table and has not been sent. */
-export const hasUnsentCart = ({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actual_id'>) => {
-  const cart = page.carts.get(id)
-  return !!cart?.lines.length && (cart.seating ?? sesion_actual_id) === sesion_actual_id
 }
 
 /** While an order or a payment is on its way, its guests neither move nor leave nor order more. */

@@ -1,6 +1,7 @@
 /** Unsent carts outlive the page, with the keys under which they may have been stored already. */
 
-import { type Cart, newCart } from '../../shared/dining-room/cart-lines.ts'
+import { type Cart, newCart } from '../../shared/dining-room/cart.ts'
+import type { Table } from '../../shared/dining-room/records.ts'
 import { remember, remembered } from '../../shared/tab-memory.ts'
 import { page } from '../state.ts'
 
@@ -19,3 +20,9 @@ export const putCartsBy = () =>
     name,
     [...page.carts].filter(([, cart]) => cart.lines.length),
   )
+
+/** Something was picked for the guests at this table and has not been sent. */
+export const hasUnsentCart = ({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actual_id'>) => {
+  const cart = page.carts.get(id)
+  return !!cart?.lines.length && (cart.seating ?? sesion_actual_id) === sesion_actual_id
+}

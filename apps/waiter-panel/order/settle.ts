@@ -1,7 +1,8 @@
 /** When the answer to a send was lost, the page learns of its order as soon as it reads again, and settles the cart. */
 
 import { tableLabel } from '../../../domain/tables.ts'
-import { type Cart, unitsIn } from '../../shared/dining-room/cart-lines.ts'
+import type { Cart } from '../../shared/dining-room/cart.ts'
+import { unitsIn } from '../../shared/dining-room/cart-lines.ts'
 import { orders, tables } from '../../shared/dining-room/live.ts'
 import { type StoredCart, settleCart, storedUnder } from '../../shared/dining-room/store-cart.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
