@@ -38,9 +38,11 @@ export function moveDish(order: Order, seen: SeenLine, estado_item: LineState): 
   return items && { items }
 }
 
-/** Serves a dish that waits at the pass. */
-export const serveDish = (order: Order, seen: SeenLine) =>
-  stateOf(seen.line) === 'en_pase' ? moveDish(order, seen, 'servido') : null
+/** Serves a dish that waits at the pass. With its last one the order is complete. */
+export function serveDish(order: Order, seen: SeenLine): Lines | null {
+  const served = stateOf(seen.line) === 'en_pase' ? moveDish(order, seen, 'servido') : null
+  return served && isComplete(order, served.items) ? { ...served, estado: 'listo' } : served
+}
 
 const previous: Partial<Record<LineState, LineState>> = { servido: 'en_pase', en_pase: 'en_cocina' }
 
@@ -144,7 +146,7 @@ export function makeMoves(order: Order, moves: Move[], before = 'en_cocina'): Li
     ) ?? lines
   const items = moves.reduce(move, order.items)
   if (items === order.items) return null
-  if (isWithKitchen(order) && isAllServed(items)) return { items, estado: 'listo' }
+  if (isComplete(order, items)) return { items, estado: 'listo' }
   const comesBack = order.estado === 'listo' && moves.some(({ from }) => from === 'servido')
   return comesBack ? { items, estado: before } : { items }
 }
@@ -160,6 +162,8 @@ export const reversed = (moves: Move[]): Move[] =>
 /** The kitchen is through with the order, whatever its dishes say. */
 export const markReady = (order: Order) =>
   isWithKitchen(order) && order.estado !== 'listo' ? { estado: 'listo' } : null
+
+const isComplete = (order: Order, items: OrderLine[]) => isWithKitchen(order) && isAllServed(items)
 
 /** Once handed over, an order is no longer the kitchen's. */
 const isWithKitchen = (order: Order) =>

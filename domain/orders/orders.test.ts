@@ -92,6 +92,12 @@ describe('kitchen steps', () => {
     expect(states(serveDish(drawn, see(drawn, 1)))).toEqual(['en_cocina', 'servido'])
   })
 
+  test('whoever serves the last dish completes the order, unless it is paid', () => {
+    const drawn = order(line('Pan', 'servido'), line('Sopa', 'en_pase'))
+    expect(serveDish(drawn, see(drawn, 1))?.estado).toBe('listo')
+    expect(serveDish({ ...drawn, estado: 'pagada' }, see(drawn, 1))).not.toHaveProperty('estado')
+  })
+
   test('a dish is found again after lines before it were deleted, and left alone when somebody moved it', () => {
     const drawn = order(line('Pan'), line('Sopa', 'en_pase'), line('Flan'))
     const seen = see(drawn, 1)

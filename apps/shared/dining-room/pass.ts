@@ -25,11 +25,9 @@ export async function serveDishes(dishes: WaitingDish[]) {
 }
 
 function serveAll(order: Pick<Order, 'items' | 'estado' | 'pagado'>, dishes: WaitingDish[]) {
-  const items = dishes.reduce(
-    (lines, dish) => serveDish({ ...order, items: lines }, dish)?.items ?? lines,
-    order.items,
-  )
-  return items === order.items ? null : { items }
+  let now = order
+  for (const dish of dishes) now = { ...now, ...serveDish(now, dish) }
+  return now.items === order.items ? null : { items: now.items, estado: now.estado }
 }
 
 let waitingBefore = 0

@@ -64,8 +64,8 @@ begin
     end if;
   end if;
 
-  -- the kitchen marks dishes, the till whole orders
-  if new.estado = 'listo' and old.estado <> 'listo'
+  -- the kitchen marks dishes, the till whole orders; what has waited at the pass was cooked before it is served
+  if new.estado = 'listo' and old.estado <> 'listo' and (old.listo_el is null or private.is_cooking(old.items))
     or new.items <> old.items and private.is_cooking(old.items) and not private.is_cooking(new.items) then
     new.listo_el := now();
   end if;

@@ -211,11 +211,14 @@ test('kitchen, tables and riders are measured by what they did', async () => {
   await cook(0)
   expect(await sql(`select listo_el from comandas where mesa_id = '${table}'`)).toEqual([{ listo_el: null }])
   await cook(1)
+  // the wait at the pass is not the kitchen's
+  await sql(`update comandas set listo_el = now() - interval '10 minutes' where mesa_id = '${table}'`)
+  await sql(`update comandas set estado = 'listo' where mesa_id = '${table}'`)
   for (const served of [table, forgotten]) await payAll(served, 'Efectivo')
   await payOutside(carried, 20, 'Efectivo')
   await sql(`update comandas set estado = 'entregado', entregado_el = now() where id = '${carried}'`)
   expect(await read('cifras_ventas')).toMatchObject({
-    minutos_cocina: 30,
+    minutos_cocina: 20,
     minutos_mesa: 30,
     mesas_medidas: 1,
   })
