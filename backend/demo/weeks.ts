@@ -44,6 +44,14 @@ export async function addWeeks(query: Query, now: number) {
     `update public.comandas set items = private.with_menu_prices(items, '{}')
      where pagado and items @? '$[*].parent_menu_id'`,
   )
+  // now and then it was a member of the club
+  await query(
+    `update public.comandas c set cliente_id = member.id
+     from (select id, row_number() over (order by creado_el) as turn from public.comandas where pagado and tipo = 'Mesa') seated
+     join (select id, ultima_visita, row_number() over (order by puntos desc) as place from public.clientes) member
+       on turn % 40 = place
+     where c.id = seated.id and c.creado_el < member.ultima_visita`,
+  )
   await query('alter table public.comandas enable trigger user')
   await addTickets(
     query,
