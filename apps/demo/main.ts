@@ -43,8 +43,10 @@ async function start(event: SubmitEvent) {
   const [restaurante, localidad, telefono] = [typed.restaurante, typed.localidad, typed.telefono].map(text =>
     text.trim(),
   )
-  if (!nombre || !email || !restaurante || !localidad)
+  if (!nombre || !email || !restaurante || !localidad) {
+    document.querySelector<HTMLInputElement>('input:invalid')?.focus()
     return show({ notice: '', error: 'Por favor, rellena todos los campos obligatorios.' })
+  }
   if (!isEmail(email)) return show({ notice: '', error: 'Escribe una dirección de correo válida.' })
   show({ busy: true, error: '', notice: '' })
   // the demo has a sign-in of its own

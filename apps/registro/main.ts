@@ -24,6 +24,8 @@ const remembered = lastSignUp().restaurantName ?? ''
 const page = {
   busy: false,
   error: '',
+  /** The name of the field that it speaks of. */
+  wrong: '',
   /** The address has an account already, whose password is another one. */
   isKnown: false,
   password: '',
@@ -55,7 +57,7 @@ async function signUp(event: SubmitEvent) {
   if (!isEmail(email))
     return refuse('email', 'Email inválido. Usa el formato correcto: nombre@turestaurante.com')
   if (password.length < 6) return refuse('password', 'La contraseña debe tener al menos 6 caracteres.')
-  show({ busy: true, error: '', isKnown: false })
+  show({ busy: true, error: '', wrong: '', isKnown: false })
   keepWaitingSignUp({ restaurantName, ...page.place })
   const metadata = { nombre_restaurante: restaurantName, ...page.place }
   const { auth } = backendClient
@@ -72,9 +74,9 @@ async function signUp(event: SubmitEvent) {
 const fail = (why: string) =>
   show({ busy: false, error: `Error: ${why || 'Algo ha ido mal, inténtalo de nuevo.'}` })
 
-function refuse(name: string, error: string) {
-  show({ error, isKnown: false })
-  document.querySelector<HTMLInputElement>(`input[name=${name}]`)?.focus()
+function refuse(wrong: string, error: string) {
+  show({ error, wrong, isKnown: false })
+  document.querySelector<HTMLInputElement>(`input[name=${wrong}]`)?.focus()
 }
 
 async function signUpWithGoogle() {
@@ -82,7 +84,7 @@ async function signUpWithGoogle() {
   if (!restaurantName.trim())
     return refuse('restaurantName', 'Por favor, introduce el nombre del local antes de usar Google.')
   if (page.busy) return
-  show({ busy: true, error: '', isKnown: false })
+  show({ busy: true, error: '', wrong: '', isKnown: false })
   keepWaitingSignUp({ restaurantName, ...page.place })
   // whoever turns back there must not find the restaurant in the account that was here before
   await backendClient.auth.signOut()
@@ -129,9 +131,17 @@ function view() {
         value: remembered,
         autocomplete: 'organization',
         required: true,
+        isWrong: page.wrong === 'restaurantName',
       })}
       ${page.knowsGoogle ? html`${googleButton(signUpWithGoogle)} <div class="divider my-0 text-sm">O REGÍSTRATE CON TU EMAIL</div>` : nothing}
-      ${field({ name: 'email', label: 'Correo electrónico', type: 'email', autocomplete: 'username', required: true })}
+      ${field({
+        name: 'email',
+        label: 'Correo electrónico',
+        type: 'email',
+        autocomplete: 'username',
+        required: true,
+        isWrong: page.wrong === 'email',
+      })}
       <div class="grid gap-2" @input=${weigh}>
         ${field({
           name: 'password',
@@ -140,6 +150,7 @@ function view() {
           placeholder: 'Mínimo 6 caracteres',
           autocomplete: 'new-password',
           required: true,
+          isWrong: page.wrong === 'password',
         })}
         ${page.password ? strengthMeter(strengthOf(page.password)) : nothing}
       </div>

@@ -10,6 +10,7 @@ interface Field {
   autocomplete?: string
   placeholder?: string
   required?: boolean
+  isWrong?: boolean
 }
 
 export const field = ({
@@ -20,17 +21,19 @@ export const field = ({
   autocomplete = 'off',
   placeholder = '',
   required,
+  isWrong = false,
 }: Field) => html`
   <label class="grid gap-2">
     <span class="text-sm font-medium">${label}</span>
     <input
-      class="input w-full text-base"
+      class="input w-full text-base ${isWrong ? 'input-error' : ''}"
       name=${name}
       type=${type}
       .value=${value}
       autocomplete=${autocomplete}
       placeholder=${placeholder}
       ?required=${required}
+      aria-invalid=${isWrong}
       autocapitalize=${type === 'text' ? 'sentences' : 'none'}
     />
   </label>`
