@@ -90,9 +90,9 @@ const triggerFields = (form: Draft['form']) => html`
       Object.entries(triggers).map(([key, { label, sign }]) => [key, `${sign} ${label}`]),
     ),
   })}
-  <div class="grid grid-cols-2 gap-4">
+  <div class="grid grid-cols-2 items-end gap-4">
     ${numberField(form, 'trigger_dias', { label: 'Enviar cuando lleve', hint: 'dias sin actividad', least: 1, most: 3650, whole: true })}
-    ${numberField(form, 'cooldown_dias', { label: 'Cooldown', hint: 'dias: no reenviar antes', least: 1, most: 3650, whole: true })}
+    ${numberField(form, 'cooldown_dias', { label: 'Cooldown (no reenviar antes de)', hint: 'dias', least: 1, most: 3650, whole: true })}
   </div>
   <p class="text-sm opacity-75">Sale por sí sola cada día, entre las 11:00 y las 20:00.</p>`
 

@@ -6,6 +6,7 @@ import { icon } from '../../../shared/icon.ts'
 import { listView } from '../../../shared/kit/index.ts'
 import { loadRestaurant } from '../../restaurant.ts'
 import type { View } from '../../view.ts'
+import { loadClub } from '../club.ts'
 import { figures, campaigns as list, openCampaigns, rate } from './campaigns.ts'
 import { campaignCard } from './card.ts'
 import { openCampaignEditor } from './editor.ts'
@@ -24,6 +25,7 @@ export const campaigns: View = {
   open() {
     openCampaigns()
     loadRestaurant()
+    loadClub()
   },
   draw: () => html`
     <div class="mb-4 flex flex-wrap items-end gap-3">

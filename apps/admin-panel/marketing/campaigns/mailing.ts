@@ -1,5 +1,5 @@
 /** A mail composed at leisure, from a template or by the AI, before it becomes a campaign. The page keeps it until then. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { framed, mailTemplates } from '../../../../domain/mail-templates.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
@@ -7,6 +7,7 @@ import { icon } from '../../../shared/icon.ts'
 import { busyLabel, longText, newForm, once, openDialog, text } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
+import { club } from '../club.ts'
 import { refusalOf } from './ai-writer.ts'
 import { openCampaignEditor } from './editor.ts'
 import { isBlank, mailField, markupIn, newMailField, putMarkup } from './mail-field.ts'
@@ -22,6 +23,7 @@ export const mailing = () => html`
     <div class="min-w-0 flex-1 basis-60">
       <h2 class="text-lg font-semibold">Diseña un email</h2>
       <p class="opacity-75">Elige una plantilla o deja que lo escriba la IA, y lánzalo después como campaña.</p>
+      ${audience()}
     </div>
     <div class="flex flex-wrap gap-2">
       ${templates(template => {
@@ -30,6 +32,9 @@ export const mailing = () => html`
       })}
     </div>
   </section>`
+
+const audience = () =>
+  club.figures ? html`<p>Audiencia: <b>${club.figures.socios} clientes</b></p>` : nothing
 
 type Template = keyof typeof mailTemplates
 
@@ -65,6 +70,7 @@ async function openMailing() {
           ${busyLabel(mail, html`${icon('auto_awesome')} Generar Email`, 'Generando...')}
         </button>
         <p class="wrap-anywhere" role="status">${status}</p>
+        ${audience()}
       </div>
       <div class="grid min-w-0 content-start gap-4">
         ${text(form, 'asunto', { label: 'Asunto', placeholder: 'Asunto del email', most: 300 })}
