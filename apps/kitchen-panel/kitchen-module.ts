@@ -2,11 +2,13 @@
  * The kitchen's own affairs, over the whole page: recipes and their costs, tasks, purchases. Most of it comes over the line
  * when it is first opened.
  */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { icon } from '../shared/icon.ts'
 import { office } from '../shared/kitchen-office/state.ts'
 import { pendingBadge } from '../shared/kitchen-office/tasks/badge.ts'
 import { loadTareas, subscribeTareas, unsubscribeTareas } from '../shared/kitchen-office/tasks/tasks.ts'
+import { panelsFor } from '../shared/panels.ts'
+import { session } from '../shared/session.ts'
 import { showToast } from '../shared/toast.ts'
 import { coverBoard } from './over-board.ts'
 import { page } from './state.ts'
@@ -36,16 +38,21 @@ export function closeCocinaModule() {
   unsubscribeTareas()
 }
 
+/** A till may look at the board; recipes and tasks are the cooks'. */
+const isCook = () => panelsFor(session()?.roles ?? []).some(({ key }) => key === 'kitchen-panel')
+
 /** Opens it, from the header of the page. */
-export const moduleButton = () => html`
-  <button
-    class="btn btn-ghost btn-square relative 2xl:w-auto 2xl:px-3"
-    title="Recetario y Tareas"
-    aria-label="Cocina"
-    @click=${openCocinaModule}
-  >
-    ${icon('menu_book')} <span class="max-2xl:hidden">Cocina</span> ${pendingBadge('absolute top-0 right-0')}
-  </button>`
+export const moduleButton = () =>
+  isCook()
+    ? html`<button
+        class="btn btn-ghost btn-square relative 2xl:w-auto 2xl:px-3"
+        title="Recetario y Tareas"
+        aria-label="Cocina"
+        @click=${openCocinaModule}
+      >
+        ${icon('menu_book')} <span class="max-2xl:hidden">Cocina</span> ${pendingBadge('absolute top-0 right-0')}
+      </button>`
+    : nothing
 
 const kitchenModule = () => ({
   title: 'Módulo Cocina',
