@@ -43,6 +43,8 @@ export interface Prize {
   puntos_coste: number
   /** One that the member has taken before and not used yet. */
   pendiente: string | null
+  /** Its last day; null when it has none. */
+  hasta: string | null
 }
 
 /** A member with all that the card holds. */

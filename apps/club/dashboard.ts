@@ -1,5 +1,6 @@
 /** What a member has: level, points and cashback, stamp cards, prizes and purchases. */
 import { html, nothing } from 'lit-html'
+import { shortDate } from '../../domain/calendar.ts'
 import { clubLevel, type Member, type Prize } from '../../domain/club.ts'
 import { prizeLook } from '../shared/club/prize.ts'
 import { stampCard } from '../shared/club/stamp-card.ts'
@@ -88,10 +89,14 @@ const bar = (percent: number, color: string) => html`
   </div>`
 
 function prizeCard(prize: Prize, points: number) {
-  const { descripcion, puntos_coste, pendiente } = prize
+  const { descripcion, puntos_coste, pendiente, hasta } = prize
   const missing = pendiente ? 0 : Math.max(0, puntos_coste - points)
   const [outline, about, way] = pendiente
-    ? ['border-success', 'Premio desbloqueado', 'Canjéalo en tu próxima visita']
+    ? [
+        'border-success',
+        'Premio desbloqueado',
+        `Canjéalo en tu próxima visita${hasta ? `, hasta el ${shortDate(hasta)}` : ''}`,
+      ]
     : missing
       ? ['border-base-300', 'Premio bloqueado', `Te faltan ${inSpanish(missing)} pts`]
       : ['border-warning', 'Premio disponible', '¡Ya puedes canjearlo!']

@@ -60,12 +60,14 @@ create function private.club_card(member public.clientes) returns jsonb
         'current_stamps', current_stamps, 'total_redeemed_menus', total_redeemed_menus) order by menu_nombre, id), '[]')
       from public.menu_loyalty_cards where customer_id = member.id),
     'premios', (select coalesce(jsonb_agg(jsonb_build_object('id', p.id, 'nombre', p.nombre, 'descripcion', p.descripcion,
-        'imagen_url', p.imagen_url, 'puntos_coste', coalesce(p.puntos_coste, 0), 'pendiente', taken.id)
+        'imagen_url', p.imagen_url, 'puntos_coste', coalesce(p.puntos_coste, 0), 'pendiente', taken.id, 'hasta', taken.last_day)
         order by p.puntos_coste, p.nombre), '[]')
       from public.productos p left join lateral (
-        select id from public.recompensas_clientes
+        select r.id, case when fecha_expiracion < '2100-01-01' then
+            ((fecha_expiracion - interval '1 second') at time zone zona_horaria)::date end as last_day
+        from public.recompensas_clientes r join public.locales l on l.id = r.local_id
         where cliente_id = member.id and producto_id = p.id and estado = 'Pendiente'
-        order by fecha_expiracion, created_at, id limit 1) taken on true
+        order by fecha_expiracion, created_at, r.id limit 1) taken on true
       where local_id = member.local_id and es_premio
         and (taken.id is not null or private.prize_ends(p) > now())))
   where member.id is not null

@@ -1,6 +1,7 @@
 /** The club on the diners' phones: what a member has is spent once, and nothing of it is lost or made, whoever acts at once. */
 import { randomUUID } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
+import type { Prize } from '../../../domain/club.ts'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { account, aRestaurant, callFunction, literal, nobody, staff } from '../../../tests/support/callers.ts'
@@ -204,15 +205,10 @@ test('a prize that waits unused ends on its day, and its points come back unless
     await prize(eva, product, row)
     await remove(eva, row)
   }
-  const { premios } = await callFunction<{ premios: { nombre: string; pendiente: string | null }[] }>(
-    db,
-    eva,
-    'rpc_mi_club',
-    {},
-  )
-  expect(premios.map(({ nombre, pendiente }) => [nombre, pendiente !== null])).toEqual([
-    ['Flan', true],
-    ['Tarta', true],
+  const { premios } = await callFunction<{ premios: Prize[] }>(db, eva, 'rpc_mi_club', {})
+  expect(premios.map(({ nombre, pendiente, hasta }) => [nombre, !!pendiente, !!hasta])).toEqual([
+    ['Flan', true, true],
+    ['Tarta', true, false],
   ])
   /** Whoever looks after so many days. */
   const later = async (days: number) => {
