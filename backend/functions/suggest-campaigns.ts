@@ -24,6 +24,7 @@ export default httpFunction('suggest-campaigns', async ({ local_id }, caller, { 
   const [figures] = await db.withAllRights(query => query<Figures>(figuresOf, [local_id]))
   const { text } = await ai.ask({
     restaurant: local_id,
+    title: 'Zantivo AI Suggestions',
     task: taskFor(figures),
     talk: [{ role: 'user', text: 'Sugiere las tres campañas.' }],
     model: figures.modelo ?? '',

@@ -28,6 +28,7 @@ export default httpFunction('write-campaign', async (wish, caller, { db, ai }) =
   if (!request) throw new RequestError(400, 'no_request', 'Describe qué quieres que diga el email.')
   const { text } = await ai.ask({
     restaurant: wish.local_id,
+    title: wish.campana === undefined ? 'Zantivo Mailing AI' : 'Zantivo Campaign AI',
     task: taskFor({ ...wish, peticion: request }, restaurant),
     talk: [{ role: 'user', text: request }],
     model: restaurant.modelo ?? '',

@@ -7,7 +7,7 @@ import { type Ai, objectsIn, openAi, type Question } from './ai.ts'
 
 let server: Server
 let answer: (reply: ServerResponse) => void
-let sent: { address?: string; key?: string; body: unknown }[] = []
+let sent: { address?: string; key?: string; by: unknown[]; body: unknown }[] = []
 let ai: Ai
 let restaurants = 0
 
@@ -20,7 +20,11 @@ const keys = (key?: string, may = true) =>
 const open = (key?: string, trialPrinters = false) => {
   const { port } = server.address() as AddressInfo
   return openAi(
-    { ai: { url: `http://127.0.0.1:${port}/v1`, model: 'casa/uno:free', key: null }, trialPrinters },
+    {
+      ai: { url: `http://127.0.0.1:${port}/v1`, model: 'casa/uno:free', key: null },
+      siteUrl: 'https://zantivo.test',
+      trialPrinters,
+    },
     keys(key),
     500,
   )
@@ -30,7 +34,8 @@ beforeAll(async () => {
   server = createServer(async (request: IncomingMessage, reply) => {
     let body = ''
     for await (const part of request) body += part
-    sent.push({ address: request.url, key: request.headers.authorization, body: JSON.parse(body) })
+    const { authorization: key, 'http-referer': site, 'x-title': title } = request.headers
+    sent.push({ address: request.url, key, by: [site, title], body: JSON.parse(body) })
     answer(reply)
   })
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
@@ -57,12 +62,17 @@ const ask = (more: Partial<Question> = {}, by = ai) =>
 
 test('the model gets the question, the picture and the restaurant’s key, or the one that is tried', async () => {
   answer = reply => reply.end(says(' Sí. '))
-  expect(await ask({ creativity: 30 })).toEqual({ text: 'Sí.', isFree: true, isTrial: false })
+  expect(await ask({ creativity: 30, title: 'Zantivo Campaign AI' })).toEqual({
+    text: 'Sí.',
+    isFree: true,
+    isTrial: false,
+  })
   expect(await ask({ key: 'sk-otra', model: 'casa/dos', picture: 'QUJD' })).toMatchObject({ isFree: false })
   expect(sent).toMatchObject([
     {
       address: '/v1/chat/completions',
       key: 'Bearer sk-casa',
+      by: ['https://zantivo.test', 'Zantivo Campaign AI'],
       body: {
         model: 'casa/uno:free',
         temperature: 0.3,

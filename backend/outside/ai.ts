@@ -11,6 +11,8 @@ export interface Question {
   restaurant: string | null
   /** A diner asks: they have a share of their own. */
   isGuest?: boolean
+  /** What it is for, as the restaurant reads it on its account at the AI service. */
+  title?: string
   /** What the model is, and how it is to answer. */
   task: string
   talk: Said[]
@@ -49,7 +51,15 @@ export interface Ai {
 const patience = 90_000
 const longestAnswer = 400_000
 
-export function openAi(settings: Pick<Settings, 'ai' | 'trialPrinters'>, db: Database, wait = patience): Ai {
+type Service = AiService & Pick<Settings, 'siteUrl'>
+
+export function openAi(
+  settings: Pick<Settings, 'ai' | 'siteUrl' | 'trialPrinters'>,
+  db: Database,
+  wait = patience,
+): Ai {
+  const service: Service = { ...settings.ai, siteUrl: settings.siteUrl }
+
   /** The restaurant's key, if it may ask once more: it pays for each question. */
   async function keyFor({ restaurant, isGuest }: Question) {
     if (!restaurant) return settings.ai.key
@@ -74,7 +84,7 @@ export function openAi(settings: Pick<Settings, 'ai' | 'trialPrinters'>, db: Dat
       // something else was pasted, which no request can carry
       if (!/^[!-~]+$/.test(key)) throw refusals.keyRefused()
       const asked = { ...question, model: question.model || settings.ai.model }
-      const text = await answerOf(settings.ai, key, asked, wait)
+      const text = await answerOf(service, key, asked, wait)
       return { text, isFree: asked.model.endsWith(':free'), isTrial: false }
     },
   }
@@ -85,29 +95,30 @@ export function openAi(settings: Pick<Settings, 'ai' | 'trialPrinters'>, db: Dat
 /** Models that take no instructions beside the talk. */
 const simpleModels = new Set<string>()
 
-async function answerOf(
-  service: AiService,
-  key: string,
-  question: Question & { model: string },
-  wait: number,
-) {
-  const { model } = question
+async function answerOf(service: Service, key: string, question: Question & { model: string }, wait: number) {
+  const { model, title = 'Zantivo' } = question
   const isSimple = simpleModels.has(model)
+  const headers = {
+    authorization: `Bearer ${key}`,
+    'content-type': 'application/json',
+    'http-referer': service.siteUrl,
+    'x-title': title,
+  }
   try {
-    return await post(service, key, isSimple ? inOneMessage(question) : inMessages(question), wait)
+    return await post(service, headers, isSimple ? inOneMessage(question) : inMessages(question), wait)
   } catch (error) {
     if (isSimple || (error as RequestError).code !== 'ai_refused') throw error
-    const text = await post(service, key, inOneMessage(question), wait)
+    const text = await post(service, headers, inOneMessage(question), wait)
     simpleModels.add(model)
     return text
   }
 }
 
-async function post({ url }: AiService, key: string, body: object, wait: number) {
+async function post({ url }: Service, headers: Record<string, string>, body: object, wait: number) {
   try {
     const reply = await fetch(`${url}/chat/completions`, {
       method: 'POST',
-      headers: { authorization: `Bearer ${key}`, 'content-type': 'application/json' },
+      headers,
       body: JSON.stringify(body),
       signal: AbortSignal.timeout(wait),
       redirect: 'error',
@@ -263,6 +274,7 @@ export function askDocument(
   return ai.ask({
     ...question,
     restaurant,
+    title: 'Zantivo Gestor Digital',
     talk: [],
     picture,
     mediaType,

@@ -187,7 +187,10 @@ test('a person takes over: the ticket keeps its number, and the assistant is sil
 })
 
 test('without a key and without the demo a person is called at once', async () => {
-  const ai = openAi({ ai: { url: 'http://127.0.0.1:1', model: 'x', key: null }, trialPrinters: false }, db)
+  const ai = openAi(
+    { ai: { url: 'http://127.0.0.1:1', model: 'x', key: null }, siteUrl: service.url, trialPrinters: false },
+    db,
+  )
   const answer = await ask(nobody, { chatId: randomUUID(), localId: null }, { ...service.ground, ai })
   expect(answer).toMatchObject({ numero_ticket: expect.any(Number) })
   expect(answer.message).toBeUndefined()
