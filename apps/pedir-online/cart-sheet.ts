@@ -1,9 +1,8 @@
-/** The cart, and the button at the foot of the menu that opens it. */
+/** The cart. */
 import { html, nothing } from 'lit-html'
 import { isFree, shortOfFree } from '../../domain/delivery.ts'
 import { roundMoney } from '../../domain/money.ts'
 import { formatPrice } from '../shared/currency.ts'
-import { icon } from '../shared/icon.ts'
 import { photo } from '../shared/kit/picture.ts'
 import { less, more } from '../shared/kit/step.ts'
 import { openDialog } from '../shared/modal.ts'
@@ -19,18 +18,6 @@ import {
   tarifaEnvio,
   whereTo,
 } from './state.ts'
-
-export function cartButton() {
-  const units = page.cart.reduce((sum, { qty }) => sum + qty, 0)
-  if (!units) return nothing
-  return html`<div class="pointer-events-none fixed inset-x-0 bottom-0 z-10 mx-auto max-w-3xl p-4 pb-[max(1rem,env(safe-area-inset-bottom))]">
-    <button class="btn btn-primary pointer-events-auto h-14 w-full justify-between px-4 text-base shadow-lg" @click=${() => openCartSheet()}>
-      <span class="grid h-8 min-w-8 place-items-center rounded-full bg-base-100 px-2 text-primary tabular-nums">${units}</span>
-      <span class="flex items-center gap-2">${icon('shopping_bag')}Ver carrito</span>
-      <span class="tabular-nums">${formatPrice(subtotalCarrito())}</span>
-    </button>
-  </div>`
-}
 
 /** From the checkout guests may come back to it. Who comes back from the card goes on there. */
 export async function openCartSheet(atCheckout = false) {

@@ -6,14 +6,15 @@ import '../shared/late-parts.ts'
 import '../shared/no-tap-zoom.ts'
 import { backendClient, connectBackend } from '../shared/backend/index.ts'
 import { membersKey } from '../shared/backend/tab-sign-in.ts'
-import { startDrawing } from '../shared/draw.ts'
+import { drawingIsSeen, startDrawing } from '../shared/draw.ts'
 import { paint } from '../shared/paint.ts'
 import { keepStepsBack } from '../shared/step-back.ts'
 import { loadCart } from './cart.ts'
 import { decideClosure, loadMenu } from './data.ts'
 import { view } from './frame.ts'
+import { bringOrdering } from './later.ts'
 import { loadMember } from './member.ts'
-import { handlePaymentReturn } from './return.ts'
+import { sentOrder } from './sent-order.ts'
 import { type OrderType, page } from './state.ts'
 
 export const PedidoOnline = {
@@ -24,15 +25,22 @@ export const PedidoOnline = {
 }
 Object.assign(globalThis, { PedidoOnline })
 
+/** What became of an order is the first thing that its guest wants to know. */
+const hasOrdered = /[?&](payment|pedido)=/.test(location.search) || sentOrder() !== null
+
 async function start() {
   if (!page.localId) page.failure = 'Enlace no valido'
   else {
-    const [isThere] = await Promise.all([loadMenu(), connectBackend({ storageKey: membersKey })])
+    const connected = connectBackend({ storageKey: membersKey })
+    const [isThere] = await Promise.all([loadMenu(), connected, hasOrdered && bringOrdering()])
     if (isThere) await open()
   }
   startDrawing(view)
   keepStepsBack()
-  if (page.localData) handlePaymentReturn(new URLSearchParams(location.search))
+  if (!page.localData) return
+  if (!hasOrdered) await drawingIsSeen()
+  const { handlePaymentReturn } = await bringOrdering()
+  handlePaymentReturn(new URLSearchParams(location.search))
 }
 
 async function open() {

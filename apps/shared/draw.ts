@@ -48,3 +48,11 @@ export function redraw() {
     draw()
   })
 }
+
+/** The second frame begins when the first is on the screen. A page in the background has none. */
+export function drawingIsSeen() {
+  return new Promise(resolve => {
+    requestAnimationFrame(() => requestAnimationFrame(resolve))
+    setTimeout(resolve, 500)
+  })
+}

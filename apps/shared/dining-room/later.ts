@@ -2,7 +2,7 @@
  * The floor stands first. What its tables and bars open comes right after it, in one piece, and stays: no tap of the
  * evening waits for the line.
  */
-import { redraw } from '../draw.ts'
+import { drawingIsSeen, redraw } from '../draw.ts'
 import { showToast } from '../toast.ts'
 
 export function partForLater<Rest>() {
@@ -19,7 +19,7 @@ export function partForLater<Rest>() {
   }
 
   async function bringRest(load: () => Promise<Rest>, begin: (rest: Rest) => unknown) {
-    await floorIsSeen()
+    await drawingIsSeen()
     arrived = await load().catch(beginAgain)
     begin(arrived)
     wanted?.(arrived)
@@ -27,14 +27,6 @@ export function partForLater<Rest>() {
   }
 
   return { rest, withRest, bringRest }
-}
-
-/** The second frame begins when the first is on the screen. A page in the background has none. */
-function floorIsSeen() {
-  return new Promise(resolve => {
-    requestAnimationFrame(() => requestAnimationFrame(resolve))
-    setTimeout(resolve, 500)
-  })
 }
 
 /** A browser may hold a script that did not come for missing, until its page is opened anew. */
