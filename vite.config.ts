@@ -43,6 +43,7 @@ export default defineConfig({
             },
             { name: forOrders, debugName: 'orders', minShareCount: 2, priority: 0.4 },
             { name: 'club', test: /apps\/shared\/club\//, minShareCount: 2, priority: 0.4 },
+            { name: forSheets, debugName: 'sheets', minShareCount: 2, priority: 0.3 },
             {
               name: 'shared',
               // an app's own code would take along what it needs itself, to all pages that share something with it
@@ -64,7 +65,7 @@ export default defineConfig({
  * shares with the staff in another, each without anything that only the others use. What a page loads later is in none.
  */
 function forGuests(id: string, modules: Modules) {
-  return guestPagesWith(id, modules).length > 1 ? 'guests' : null
+  return guestPagesWith(id, modules, /apps\/customer-app\/(main|sheets)\.ts/).length > 1 ? 'guests' : null
 }
 
 function forOneGuestPage(id: string, modules: Modules) {
@@ -73,11 +74,17 @@ function forOneGuestPage(id: string, modules: Modules) {
   return page === 'diners' && !id.includes('apps/customer-app/') ? 'common' : page
 }
 
-function guestPagesWith(id: string, modules: Modules) {
+/** What opens over the diners' menu comes in few files too, without what only the staff needs. */
+function forSheets(id: string, modules: Modules) {
+  if (!isUsedBy(/apps\/customer-app\/sheets\.ts/, id, modules)) return null
+  return id.includes('apps/customer-app/') ? 'dishes' : 'lists'
+}
+
+function guestPagesWith(id: string, modules: Modules, diners = /apps\/customer-app\/main\.ts/) {
   const pages = {
     bookings: /apps\/reservar\//,
     invoice: /apps\/factura\//,
-    diners: /apps\/customer-app\/main\.ts/,
+    diners,
   }
   return Object.entries(pages).flatMap(([name, page]) => (isUsedBy(page, id, modules) ? name : []))
 }

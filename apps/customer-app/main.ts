@@ -5,7 +5,7 @@ import '../shared/no-tap-zoom.ts'
 import { cleanUpChannels } from '../shared/backend/clean-channels.ts'
 import { backendClient, connectBackend } from '../shared/backend/index.ts'
 import { __zvInstallAuthSync } from '../shared/backend/tab-sign-in.ts'
-import { startDrawing } from '../shared/draw.ts'
+import { drawingIsSeen, startDrawing } from '../shared/draw.ts'
 import { paint } from '../shared/paint.ts'
 import { forget, kept } from '../shared/phone-memory.ts'
 import { hearReturningLinks } from '../shared/shell.ts'
@@ -17,6 +17,7 @@ import { followClosing } from './closing/index.ts'
 import { handleAuthDeepLink } from './club/returning.ts'
 import { followTable, loadMenu, openTable, refreshTable } from './data.ts'
 import { view } from './frame.ts'
+import { bringSheets } from './later.ts'
 import { chooseLanguage } from './menu/language.ts'
 import { page } from './state.ts'
 import { tableToken } from './token.ts'
@@ -56,8 +57,10 @@ async function start() {
   const isOver = await followClosing(isBack)
   // who comes from the card page has been welcomed before
   if (!isOver && page.screen === 'starting') show(isBack ? 'open' : 'welcome')
-  // the menu's signs come while the guest reads the welcome
+  // these come while the guest reads the welcome: the menu's signs, and what opens over it
   document.fonts.load('1em "Material Symbols Outlined"')
+  await drawingIsSeen()
+  bringSheets().catch(() => {})
 }
 
 /** A sign-in with Google leads to the bare page: the table's own address goes back to where it was. */

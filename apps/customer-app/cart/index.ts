@@ -5,12 +5,13 @@
  *   screen.ts    the screen; row.ts draws a line, ordered.ts what the kitchen has already, group.ts who is at the table
  *   ready.ts     the foot of the screen: who is ready; suggestions.ts offers something more, send.ts sends the order
  */
+import { patiently } from '../../shared/toast.ts'
+import { bringSheets } from '../later.ts'
 import { showDessertPopup } from '../set-menus/index.ts'
 import { cartRows } from './rows.ts'
-import { openCart } from './screen.ts'
 
 export const unitsInCart = () => cartRows().reduce((sum, { cantidad }) => sum + cantidad, 0)
 
 export async function openCartOrDessert() {
-  if (!(await showDessertPopup())) openCart()
+  if (!(await showDessertPopup())) (await patiently(bringSheets())).openCart()
 }

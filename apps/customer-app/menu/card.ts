@@ -1,10 +1,14 @@
 /** A dish in the menu: what it looks like, what it is, what it costs. */
 import { html, nothing } from 'lit-html'
 import { icon } from '../../shared/icon.ts'
+import { patiently } from '../../shared/toast.ts'
 import { addToSharedCart } from '../cart/add.ts'
+import { bringSheets } from '../later.ts'
 import { type Product, page } from '../state.ts'
+import { groupsOf, isWeighed, priceOf } from './offer.ts'
 import { dishPhoto } from './photo.ts'
-import { groupsOf, isWeighed, priceOf, showProductDetails } from './product.ts'
+
+const showDetails = async ({ id }: Product) => (await patiently(bringSheets())).showProductDetails(id)
 
 /** All are equally high: the way to a category far below is known before its dishes have been drawn. */
 export const dishCard = (product: Product, isFound: boolean, addedBy: string | undefined) => html`
@@ -13,7 +17,7 @@ export const dishCard = (product: Product, isFound: boolean, addedBy: string | u
       <button
         class="line-clamp-2 text-start text-[1.0625rem] leading-snug font-semibold wrap-anywhere after:absolute after:inset-0"
         dir="auto"
-        @click=${() => showProductDetails(product.id)}
+        @click=${() => showDetails(product)}
       >${product.nombre}</button>
       <p class="mt-0.5 text-sm leading-snug opacity-75 wrap-anywhere ${addedBy || isWeighed(product) ? 'line-clamp-1' : 'line-clamp-2'}" dir="auto">
         ${product.descripcion}
@@ -40,13 +44,13 @@ const addButton = (product: Product) => html`
     aria-label="Añadir ${product.nombre}"
     @click=${() =>
       groupsOf(product).length
-        ? showProductDetails(product.id)
+        ? showDetails(product)
         : addToSharedCart({ producto_id: product.id, opciones: [], nota: '', cantidad: 1 })}
   >${icon('add', 'text-2xl')}</button>`
 
 export const featuredCard = (product: Product) => html`
   <li class="w-56 shrink-0 snap-start">
-    <button class="flex h-full w-full flex-col overflow-hidden rounded-box bg-base-100 text-start" @click=${() => showProductDetails(product.id)}>
+    <button class="flex h-full w-full flex-col overflow-hidden rounded-box bg-base-100 text-start" @click=${() => showDetails(product)}>
       ${dishPhoto(product, product.imagen_url ? 'aspect-[3/2] w-full' : 'h-20 w-full')}
       <span class="line-clamp-2 px-3 py-2.5 leading-snug font-semibold wrap-anywhere" dir="auto">${product.nombre}</span>
     </button>

@@ -11,21 +11,8 @@ import { less, more } from '../../shared/kit/step.ts'
 import { dialogBox, openLayer } from '../../shared/modal.ts'
 import { addToSharedCart } from '../cart/add.ts'
 import { type ModifierGroup, type Product, page } from '../state.ts'
+import { canBeOrdered, groupsOf, isWeighed, priceOf } from './offer.ts'
 import { dishPhoto } from './photo.ts'
-
-/** Its price is known once it has been weighed: the waiter takes the order. */
-export const isWeighed = ({ precio_tipo }: Product) => precio_tipo === 'peso'
-
-/** Diners order it from their phones, by itself. */
-export const canBeOrdered = (product: Product) => product.activo && !product.solo_menus && !isWeighed(product)
-
-export const priceOf = (product: Product) =>
-  isWeighed(product)
-    ? `${formatPrice(product.precio_por_kg)}/${product.unidad_peso || 'kg'}`
-    : formatPrice(product.precio_base)
-
-export const groupsOf = ({ modificadores_ids }: Product) =>
-  modificadores_ids.flatMap(id => page.modifierGroups.find(group => group.id === id) ?? [])
 
 /** What the diner is choosing. */
 interface Choice {
