@@ -1,17 +1,25 @@
 /** Dragging the cards into another order, by their header. */
-import Sortable, { type SortableEvent } from 'sortablejs'
+import type Sortable from 'sortablejs'
+import type { SortableEvent } from 'sortablejs'
+import { drawingIsSeen } from '../shared/draw.ts'
 import { arrangeCards } from './columns.ts'
 import { letGo, updateInteractionTime } from './hand.ts'
 import { page } from './state.ts'
 
 let sorting: Sortable | undefined
+let shownBoard: Element | undefined
 
-export function bindCardSorting(board?: Element) {
+/** The cards stand first: what moves them is a tenth of the page. */
+export async function bindCardSorting(board?: Element) {
   sorting?.destroy()
   sorting = undefined
+  shownBoard = board
   if (!board) return
+  await drawingIsSeen()
+  const { default: Sorting } = await import('sortablejs')
+  if (board !== shownBoard) return
   let after: ChildNode | null = null
-  sorting = Sortable.create(board as HTMLElement, {
+  sorting = Sorting.create(board as HTMLElement, {
     draggable: '.order-card',
     handle: '.card-handle',
     dataIdAttr: 'data-id',
