@@ -13,7 +13,15 @@ const apps = join(import.meta.dirname, 'apps')
 
 export default defineConfig({
   root: apps,
-  plugins: [onlyUsedIcons(), tailwindcss(), noPageScans(), publicPages(), pageVersion(), compressedCopies()],
+  plugins: [
+    onlyUsedIcons(),
+    tailwindcss(),
+    noPageScans(),
+    onlyLatinLetters(),
+    publicPages(),
+    pageVersion(),
+    compressedCopies(),
+  ],
   build: {
     outDir: '../dist',
     emptyOutDir: true,
@@ -121,6 +129,21 @@ function noPageScans(): Plugin {
     transform: (code, id) =>
       id.endsWith('.css')
         ? code.replace(/(:root:has\([^{}]*\)|\.prose :where\(a\.btn[^{}]*)\s*\{[^{}]*\}/g, '')
+        : null,
+  }
+}
+
+/**
+ * A single arrow or tick would bring the font's part for signs, which is twice as large as all its letters. The device has its
+ * own for those, and for names in other alphabets.
+ */
+function onlyLatinLetters(): Plugin {
+  return {
+    name: 'only-latin-letters',
+    enforce: 'pre',
+    transform: (code, id) =>
+      id.endsWith('.css')
+        ? code.replace(/@font-face\s*\{[^{}]*inter-(extra|cyrillic|greek|vietnamese)[^{}]*\}/g, '')
         : null,
   }
 }
