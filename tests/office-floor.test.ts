@@ -115,6 +115,7 @@ test('what is refused goes back to its place, and says why', async () => {
   await page.getByLabel('Pax').fill('9')
   await expect.poll(() => page.getByLabel('Pax').inputValue()).toBe('4')
   await press(page, 'Cerrar')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
   await page.unroute('**/rest/mesas*')
 
   await piece(page, 'Mesa 2').focus()

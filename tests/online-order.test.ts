@@ -71,6 +71,8 @@ test('an order for later is for a day and a time of the restaurant', async () =>
   await press(page, 'Continuar')
   await press(page, 'Programar pedido')
   await press(page, 'Mañana')
+  // its times take the place of today's
+  await see(page, '00:15')
   await press(page, '21:15')
   const { fechaProgramada, horaProgramada } = await page.evaluate(() =>
     JSON.parse(Object.values(localStorage).find(kept => kept.includes('fechaProgramada')) as string),

@@ -20,8 +20,9 @@ test('a rep shows whose address it is, signs the contract, gets a restaurant, an
   await press(page, 'Crear cuenta')
 
   async function signUp() {
-    await page.getByLabel('Email').fill('berta@zantivo.test')
+    // the form before it asks for the address too
     await page.getByLabel('Contraseña (mínimo 6 caracteres)').fill('secreta')
+    await page.getByLabel('Email').fill('berta@zantivo.test')
     await page.getByLabel('Repetir contraseña').fill('secreta')
     await press(page, 'Crear cuenta y entrar')
   }
