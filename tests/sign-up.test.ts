@@ -93,6 +93,8 @@ test('with Google it is the same road; whoever turns back there has lost nothing
   await page.goBack()
   await expect.poll(() => page.getByLabel('Nombre del Local').inputValue()).toBe('Casa Dora')
   await press(page, 'Continuar con Google')
+  // both pages ask for an address
+  await page.waitForURL(url => !url.pathname.startsWith('/registro'))
   await page.getByLabel('Correo').fill('dora@casa.mx')
   await page.getByLabel('Nombre').fill('Dora')
   await page.getByRole('button').first().click()
