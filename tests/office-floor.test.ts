@@ -250,7 +250,7 @@ test('both editors change one table, and each keeps what the other did', async (
   await (await question).dismiss()
   await press(alone, 'Guardar')
   await alone.getByText('¡Maquetación guardada con éxito!').waitFor()
-  expect(await stored(id, '12')).toMatchObject({ capacidad: 6, forma: 'circular:100:20:0' })
+  await expect.poll(() => stored(id, '12')).toMatchObject({ capacidad: 6, forma: 'circular:100:20:0' })
 
   await press(alone, 'Añadir Muro')
   await expect.poll(() => alone.getByLabel('Identificador').inputValue()).toBe('muro')

@@ -69,6 +69,7 @@ test('a sale of last week is found by its dish, and its ticket comes out once mo
     .poll(async () => (await ticketsOf(service))[0]?.text)
     .toMatch(/REIMPRESION.*\/0001.*1 Paella.*22\.00/s)
   await ticket.getByRole('button', { name: 'Cerrar' }).click()
+  await ticket.waitFor({ state: 'detached' })
 })
 
 test('the sales of the month go into a spreadsheet, all its pages', async () => {

@@ -54,6 +54,8 @@ test('two people in the same hours and services both keep theirs, also after a f
   await see(eva, 'La hora "desde" debe ser anterior a "hasta"')
   await eva.getByRole('dialog').getByLabel('Hasta').fill('23:59')
   await eva.getByRole('dialog').getByRole('button', { name: 'Añadir' }).click()
+  // as long as it is open, what is typed goes there
+  await eva.getByRole('dialog').waitFor({ state: 'detached' })
   await eva.getByLabel('Max. comensales').fill('20')
   await press(eva, 'Guardar Servicio')
   await see(eva, 'Configuración de servicio guardada ✓')

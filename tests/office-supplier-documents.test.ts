@@ -70,7 +70,7 @@ test('the rise is accepted, and a doubtful name settled', async () => {
   await office.getByRole('button', { name: 'Con alerta' }).click()
   const tomatoes = office.getByRole('row').filter({ has: office.getByRole('rowheader') })
   await tomatoes.getByText('↑ 10.0%').waitFor()
-  expect(await tomatoes.count()).toBe(1)
+  await expect.poll(() => tomatoes.count()).toBe(1)
   await tomatoes.getByRole('button', { name: 'Aceptar' }).click()
   await office.getByText('El catálogo está vacío').waitFor()
 
