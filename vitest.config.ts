@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
@@ -7,6 +8,8 @@ export default defineConfig({
     globalSetup: './tests/support/prepare.ts',
     testTimeout: 60_000,
     hookTimeout: 120_000,
+    // pages wait now and then, and others use the processors meanwhile
+    maxWorkers: Math.ceil(availableParallelism() * 1.4),
     // files that a worker tests one after another share what they import, and the browser
     isolate: false,
     setupFiles: './tests/support/after-each-file.ts',

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { sizes } from './support/browser.ts'
-import { newRestaurant, openOffice } from './support/office.ts'
+import { formGone, newRestaurant, openOffice } from './support/office.ts'
 import { enterPin } from './support/pin.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { loseNextAnswer } from './support/waiter.ts'
@@ -34,7 +34,6 @@ async function openStaff(people: Person[], size: keyof typeof sizes = 'office') 
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
 const names = (page: Page) => page.getByRole('heading', { level: 2 }).allInnerTexts()
-const formGone = (page: Page) => page.getByRole('dialog').waitFor({ state: 'detached' })
 
 test('a new employee signs in with the PIN, and keeps it when the rest is changed', async () => {
   const { page, id } = await openStaff([['Leo', 'Cocina', { pin: '1357' }]])

@@ -2,6 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { sizes } from './support/browser.ts'
+import { formGone } from './support/office.ts'
 import { enterPin } from './support/pin.ts'
 import { testService } from './support/service.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
@@ -30,7 +31,6 @@ async function openSettings(restaurant: string, tab: string, { url } = service) 
 }
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
-const formGone = (page: Page) => page.getByRole('dialog').waitFor({ state: 'detached' })
 const addressIn = (page: Page, name: string) => page.getByRole('textbox', { name })
 
 async function addZone(page: Page, fields: Record<string, string>) {

@@ -2,14 +2,13 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openKitchen, openKitchenPage, sendOrder, stations } from './support/kitchen.ts'
-import { newRestaurant, openOffice } from './support/office.ts'
+import { formGone, newRestaurant, openOffice } from './support/office.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { openRestaurant, openWaiterPage } from './support/waiter.ts'
 
 startSite()
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
-const formGone = (page: Page) => page.getByRole('dialog').waitFor({ state: 'detached' })
 
 /** As "Vinos > Tintos", in their stored order. */
 const treeOf = async (id: string) =>

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core'
 import decodeQR from 'qr/decode.js'
 import { expect, test } from 'vitest'
 import type { sizes } from './support/browser.ts'
-import { newRestaurant, openOffice } from './support/office.ts'
+import { formGone, newRestaurant, openOffice } from './support/office.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { openWaiterPage } from './support/waiter.ts'
 
@@ -115,7 +115,7 @@ test('what is refused goes back to its place, and says why', async () => {
   await page.getByLabel('Pax').fill('9')
   await expect.poll(() => page.getByLabel('Pax').inputValue()).toBe('4')
   await press(page, 'Cerrar')
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await formGone(page)
   await page.unroute('**/rest/mesas*')
 
   await piece(page, 'Mesa 2').focus()

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { OrderLine } from '../domain/orders/order-line.ts'
 import type { Rows } from '../domain/rows.ts'
-import { openOffice } from './support/office.ts'
+import { formGone, openOffice } from './support/office.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { openRestaurant, openWaiterPage } from './support/waiter.ts'
@@ -37,7 +37,6 @@ const press = (page: Page, name: string | RegExp) =>
     .getByRole('button', { name, exact: typeof name === 'string' })
     .first()
     .click()
-const formGone = (page: Page) => page.getByRole('dialog').waitFor({ state: 'detached' })
 const names = (page: Page) => page.getByRole('heading', { level: 2 }).allInnerTexts()
 const save = async (page: Page) => {
   await press(page, 'Guardar Producto')

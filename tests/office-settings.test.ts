@@ -1,7 +1,7 @@
 /** Hours, services, taxes and ways of paying as the back office sets them, and what the till makes of them, in a real browser. */
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { newRestaurant, openAsOwner, openOffice, refuseChanges } from './support/office.ts'
+import { formGone, newRestaurant, openAsOwner, openOffice, refuseChanges } from './support/office.ts'
 import { ticketsOf } from './support/paper.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
@@ -55,7 +55,7 @@ test('two people in the same hours and services both keep theirs, also after a f
   await eva.getByRole('dialog').getByLabel('Hasta').fill('23:59')
   await eva.getByRole('dialog').getByRole('button', { name: 'Añadir' }).click()
   // as long as it is open, what is typed goes there
-  await eva.getByRole('dialog').waitFor({ state: 'detached' })
+  await formGone(eva)
   await eva.getByLabel('Max. comensales').fill('20')
   await press(eva, 'Guardar Servicio')
   await see(eva, 'Configuración de servicio guardada ✓')

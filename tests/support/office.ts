@@ -84,3 +84,6 @@ export async function refuseChanges(page: Page) {
   )
   return () => page.unroute(restaurants)
 }
+
+/** No dialog lies over the page any more; one that was closed may still fade. */
+export const formGone = (page: Page) => page.locator('dialog[open]').first().waitFor({ state: 'detached' })
