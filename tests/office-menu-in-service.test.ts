@@ -130,7 +130,9 @@ test('a dish keeps the options that were wished, though the office has changed t
 
   const readAnew = waiter.waitForResponse(/modificadores/)
   await sql(`update modificadores set opciones = opciones - 0 where local_id = $1::text::uuid`, restaurant)
-  await readAnew
+  await (await readAnew).finished()
+  // the page has taken it in
+  await waiter.waitForTimeout(100)
   await press(waiter, /^Personalizar/)
   await waiter.getByLabel('Nota para cocina').fill('sin sal')
   expect(await waiter.getByText('Poco hecho').count()).toBe(0)
