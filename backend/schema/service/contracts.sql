@@ -92,6 +92,12 @@ begin
   if contract.hash_documento is distinct from p_hash_documento then
     raise 'El contrato ha cambiado mientras lo leías. Vuelve a abrirlo y léelo antes de firmar.' using detail = 'contract_changed';
   end if;
+  -- in a service that is tried out nobody is bound by it
+  if contract.contenido_html like '%[falta el ajuste %'
+    and not exists (select from private.customers where es_demo and eliminado_el is null)
+  then
+    raise 'Al contrato le faltan datos de la empresa. Avisa a quien administra el servicio.';
+  end if;
   -- what is missing altogether is null here, and so is every comparison with it
   if (length(trim(p_nombre)) between 3 and 200 and length(trim(p_nif)) between 5 and 20
     and length(concat(p_direccion, p_iban, p_telefono)) <= 500) is not true

@@ -5,7 +5,9 @@ import { account, callFunction } from '../../../tests/support/callers.ts'
 import { db, sql, startService } from '../../../tests/support/site.ts'
 import type { Caller } from '../../server/database/index.ts'
 
-startService({ settings: { COMPANY_NAME: 'Zantivo & Cía' } })
+startService({
+  settings: { COMPANY_NAME: 'Zantivo & Cía', COMPANY_TAX_ID: 'B12345674', COMPANY_ADDRESS: 'Calle Ancha 5' },
+})
 
 type Contract = Rows['comercial_contratos']
 let rep: Caller
@@ -46,7 +48,11 @@ test('the text names who signs it, and is signed as it was read', async () => {
   expect(text).toContain('Plata: desde 11 restaurantes, el 15 %')
   expect(text).not.toContain('{{')
 
-  await sql(`update private.templates set content = content || '<p>Y una cláusula más.</p>'`)
+  await sql(`update private.templates set content = content || '<mark>[falta el ajuste COMPANY_NAME]</mark>'`)
+  await expect(sign(rep, (await read(rep)).hash_documento)).rejects.toThrow('faltan datos de la empresa')
+  await sql(
+    `update private.templates set content = regexp_replace(content, '<mark>.*</mark>', '<p>Y una cláusula más.</p>')`,
+  )
   for (const old of [hash, null]) await expect(sign(rep, old)).rejects.toThrow('El contrato ha cambiado')
   const { hash_documento: now } = await read(rep)
   for (const wrong of [
