@@ -14,7 +14,7 @@ export interface Checkout {
 }
 
 /** What is paid by a link that somebody is sent. */
-export type LinkPayment = Omit<Checkout, 'cancelledUrl'>
+type LinkPayment = Omit<Checkout, 'cancelledUrl'>
 
 export interface CheckoutState {
   /** "over": nobody can pay it any more. */

@@ -35,8 +35,12 @@ export async function measureLoad(): Promise<Figure[]> {
   ]
 }
 
-function figuresOf(load: Load, version: string, most: { processors?: number; megabytes?: number } = {}) {
-  const figures: Figure[] = [
+function figuresOf(
+  load: Load,
+  version: string,
+  most: { processors?: number; megabytes?: number } = {},
+): Figure[] {
+  return [
     {
       what: `Procesadores para ${houses} restaurantes${version}`,
       measured: load.processors,
@@ -57,7 +61,6 @@ function figuresOf(load: Load, version: string, most: { processors?: number; meg
       unit: 'ms',
     },
   ]
-  return figures
 }
 
 /** The files of another version, ready to start. */

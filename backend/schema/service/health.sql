@@ -190,13 +190,7 @@ begin
       select fecha_venta, 'crm_evento',
         case when es_captacion then 'Venta del plan ' || plan_vendido else 'Cambio de comercial' end,
         concat_ws(' · ', c.nombre, periodo, private.written_amount(precio_mensual, '€') || ' al mes')
-      from (
-        select comercial_id, fecha_venta, es_captacion, plan_vendido, periodo, precio_mensual from public.comercial_ventas
-        where local_id = here.id
-        union all
-        select comercial_id, fecha_venta, es_captacion, plan_vendido, periodo, precio_mensual from private.ended_sales
-        where local_id = here.id
-      ) sales left join public.comerciales c on c.id = comercial_id
+      from private.all_sales left join public.comerciales c on c.id = comercial_id where local_id = here.id
       union all
       select min(e.creado_el), 'email_marketing', 'Campaña «' || nombre || '»', count(*) || ' correos'
       from public.campanas c join public.envios_campana e on campana_id = c.id

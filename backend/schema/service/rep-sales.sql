@@ -63,11 +63,19 @@ create function private.month_of(moment timestamptz) returns text language sql s
   select to_char(moment at time zone 'Europe/Madrid', 'YYYY-MM')
 $$;
 
-/** Every sale that has brought a new restaurant, also where another rep takes care of it by now. */
-create view private.sales_made as
-  select comercial_id, local_id, fecha_venta, bonus_euros, bonus_anual from public.comercial_ventas where es_captacion and not es_renovacion
+/** Every sale, also where another rep takes care of the restaurant by now, or nobody. */
+create view private.all_sales as
+  select comercial_id, local_id, plan_vendido, periodo, precio_mensual, bonus_euros, bonus_anual, es_captacion, fecha_venta,
+    es_renovacion, null::timestamptz as ended_at
+  from public.comercial_ventas
   union all
-  select comercial_id, local_id, fecha_venta, bonus_euros, bonus_anual from private.ended_sales where es_captacion and not es_renovacion;
+  select comercial_id, local_id, plan_vendido, periodo, precio_mensual, bonus_euros, bonus_anual, es_captacion, fecha_venta,
+    es_renovacion, ended_at
+  from private.ended_sales;
+
+/** Those that have brought a new restaurant. */
+create view private.sales_made as
+  select comercial_id, local_id, fecha_venta, bonus_euros, bonus_anual from private.all_sales where es_captacion and not es_renovacion;
 
 -- ---------------------------------------------------------------- what they earn monthly
 
@@ -85,21 +93,18 @@ create function private.clients_of(rep uuid, mes text) returns table (
   local_id uuid, nombre text, plan_suscripcion text, subscription_status text, periodo text, precio_mensual numeric,
   bonus_euros numeric, fecha_venta timestamptz, is_paying boolean, monthly numeric)
   language sql stable set search_path = '' as $$
-  select v.local_id, l.nombre, v.plan, state.then, v.periodo, v.precio_mensual, v.bonus_euros, v.fecha_venta, paying.yes,
+  select v.local_id, l.nombre, sold.plan, state.then, v.periodo, v.precio_mensual, v.bonus_euros, v.fecha_venta, paying.yes,
     case when paying.yes and v.periodo = 'mensual' then coalesce(nullif(p.precio_mensual, 0), v.precio_mensual) else 0 end
-  from (
-    select s.*, null::timestamptz as ended_at, l.plan_suscripcion as plan
-    from public.comercial_ventas s join public.locales l on l.id = s.local_id where s.comercial_id = rep
-    union all
-    select e.*, e.plan_vendido from private.ended_sales e where e.comercial_id = rep) v
+  from private.all_sales v
   join public.locales l on l.id = v.local_id
-  left join public.planes p on p.nombre = v.plan
+  cross join lateral (select case when v.ended_at is null then l.plan_suscripcion else v.plan_vendido end as plan) sold
+  left join public.planes p on p.nombre = sold.plan
   cross join lateral (
     select coalesce((
       select coalesce(s.subscription_status, 'active') from private.past_subscriptions s
       where s.local_id = l.id and private.month_of(s.hasta) > mes order by s.hasta limit 1), l.subscription_status) as then) state
   cross join lateral (select p.tipo is distinct from 'gratis' and coalesce(state.then, 'active') = 'active' as yes) paying
-  where not v.es_renovacion and private.month_of(v.fecha_venta) <= mes
+  where v.comercial_id = rep and not v.es_renovacion and private.month_of(v.fecha_venta) <= mes
     and (v.ended_at is null or private.month_of(v.ended_at) > mes)
     and (l.eliminado_el is null or private.month_of(l.eliminado_el) > mes)
 $$;

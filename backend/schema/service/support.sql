@@ -54,17 +54,17 @@ create trigger remove_old_picture after delete on public.soporte_mensajes
 -- ---------------------------------------------------------------- writing
 
 /**
- * Stores a message and moves its chat on; false when it was there already. What a customer writes opens a resolved chat again. Once
+ * Stores a message and moves its chat on, unless it was there already. What a customer writes opens a resolved chat again. Once
  * there is a ticket it waits for a person, and whoever of the service writes takes the chat over from the assistant.
  */
 create function private.store_support_message(
   chat uuid, message uuid, author text, words text, photo text default null, answers uuid default null)
-  returns boolean language plpgsql set search_path = '' as $$
+  returns void language plpgsql set search_path = '' as $$
 begin
   insert into public.soporte_mensajes (id, chat_id, local_id, autor, contenido, adjunto_url, responde_a)
   select message, c.id, c.local_id, author, words, photo, answers from public.soporte_chats c where c.id = chat
   on conflict do nothing;
-  if not found then return false; end if;
+  if not found then return; end if;
   update public.soporte_chats set
     ultimo_mensaje = left(words, 200),
     actualizado_el = clock_timestamp(),
@@ -77,7 +77,6 @@ begin
   delete from public.soporte_mensajes where id in (
     select id from public.soporte_mensajes where chat_id = chat order by creado_el desc offset 1000);
   perform private.tell_support(chat);
-  return true;
 end $$;
 
 /** Operators' pages hear of every chat. By its rows they would have to hear of all that happens in all restaurants. */

@@ -4,6 +4,7 @@
  */
 import type { Caller, Database } from '../database/index.ts'
 import { asTold, RequestError } from '../errors.ts'
+import { isOperator } from '../operators.ts'
 import { Groups, type Listener } from './listener.ts'
 
 interface Kind {
@@ -67,7 +68,7 @@ export async function openMessages(db: Database): Promise<Messages> {
       const kind = kinds.find(kind => kind.name.test(name))
       if (!kind) return null
       const standing = kind.isForOperators
-        ? await asOperator(db, listener.caller)
+        ? (await isOperator(db, listener.caller)) && 'operator'
         : await standingAt(db, listener.caller, kind.name.exec(name)?.[1] ?? '')
       if (!standing || (standing === 'diner' && !kind.dinersHear))
         throw new RequestError(403, '42501', 'No tienes acceso a este canal.')
@@ -93,13 +94,6 @@ async function standingAt(db: Database, caller: Caller, place: string) {
     ]),
   )
   return found.standing
-}
-
-async function asOperator(db: Database, caller: Caller) {
-  const [{ operates }] = await db.as(caller, query =>
-    query<{ operates: boolean }>('select access.operates() as operates'),
-  )
-  return operates ? 'operator' : null
 }
 
 async function readLong(db: Database, id: string) {
