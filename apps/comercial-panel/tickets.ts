@@ -1,11 +1,11 @@
 /** The support tickets of the rep's restaurants: what was said, and the rep's own answer. */
-import { html, nothing } from 'lit-html'
+import { html } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { Functions } from '../../domain/rows.ts'
 import { ticketName } from '../../domain/support-chat.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { type ConsoleView, reopenView } from '../shared/console/index.ts'
-import { answerField, drafts, talk, talkEntry, talkPanel } from '../shared/console/talk.ts'
+import { answerField, bubble, drafts, talk, talkEntry, talkPanel } from '../shared/console/talk.ts'
 import { redraw } from '../shared/draw.ts'
 import { publish } from '../shared/handlers.ts'
 import { icon, iconButton } from '../shared/icon.ts'
@@ -171,7 +171,7 @@ const messages = () =>
   })
 
 /** A rep's name stands in brackets before the words; a customer may type the same. */
-export function whoSaid({ autor, contenido }: Pick<Message, 'autor' | 'contenido'>) {
+function whoSaid({ autor, contenido }: Pick<Message, 'autor' | 'contenido'>) {
   if (autor === 'cliente') return { author: '', words: contenido }
   const [, name, words] = /^\[COMERCIAL:([^\]]+)\]\s*([\s\S]*)$/.exec(contenido) ?? []
   if (name) return { author: `🤝 ${name}`, words }
@@ -180,19 +180,12 @@ export function whoSaid({ autor, contenido }: Pick<Message, 'autor' | 'contenido
 
 function message(one: Message) {
   const { author, words } = whoSaid(one)
-  return html`<div
-    class="max-w-[85%] rounded-box px-4 py-2.5 ${author ? 'self-end rounded-ee-sm bg-primary/10' : 'self-start rounded-es-sm bg-base-200'}"
-  >
-    ${author ? html`<p class="text-xs font-semibold">${author}</p>` : nothing}
-    <p class="whitespace-pre-line wrap-anywhere">${withLinks(words)}</p>
-    ${
-      one.adjunto_url
-        ? html`<a class="mt-2 block" href=${one.adjunto_url} target="_blank" rel="noopener">
-            <img class="max-w-50 rounded-field" src=${one.adjunto_url} alt="Foto adjunta" />
-          </a>`
-        : nothing
-    }
-  </div>`
+  return bubble({
+    look: author ? 'self-end rounded-ee-sm bg-primary/10' : 'self-start rounded-es-sm bg-base-200',
+    author,
+    words: withLinks(words),
+    photo: { address: one.adjunto_url, look: 'max-w-50' },
+  })
 }
 
 const answerRow = () =>

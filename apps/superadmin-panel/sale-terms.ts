@@ -11,7 +11,7 @@ export const plans = newList({ read: () => backendClient.from('planes').select()
 /** The plans that reps sell. */
 export const soldPlans = () => sellable(plans.rows ?? [])
 
-export interface SaleTerms {
+interface SaleTerms {
   plan: string
   periodo: 'mensual' | 'anual'
   /** The monthly price, as typed, where it is negotiated. */

@@ -1,5 +1,6 @@
 /** What the boss reads of a closing on the phone; asterisks are bold there. */
-import { type Closing, salesByWay, stamp } from './register-tickets.ts'
+import { type Closing, salesByWay } from './register-tickets.ts'
+import { stamp } from './texts.ts'
 
 export function closingMessage(closing: Closing, money: (amount: number) => string, now: Date) {
   const of = (amount: number | null) => money(amount ?? 0)

@@ -5,6 +5,7 @@ import type { Share, TaxShare, TillSummary } from '../till.ts'
 import { wayOfPaying } from '../ways-of-paying.ts'
 import { blank, cut, feed, line, padLine, type Style } from './document.ts'
 import { center, left, ruler } from './letterhead.ts'
+import { stamp } from './texts.ts'
 
 export type Closing = Rows['cierre_caja']
 
@@ -192,14 +193,3 @@ const print = (sections: ReportLine[][]) =>
 /** A plain number of things stands without a currency, a signed difference with it. */
 const written = (value: number | string) =>
   typeof value === 'number' ? `${value.toFixed(2)} EUR` : /^[+-]/.test(value) ? `${value} EUR` : value
-
-/** "04/05/2026, 13:05" */
-export const stamp = (moment: string | Date, other: Intl.DateTimeFormatOptions = {}) =>
-  new Date(moment).toLocaleString('es-ES', {
-    day: '2-digit',
-    month: '2-digit',
-    year: 'numeric',
-    hour: '2-digit',
-    minute: '2-digit',
-    ...other,
-  })

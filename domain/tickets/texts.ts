@@ -11,6 +11,17 @@ export const dateAndTime = (now: Date, timeZone?: string) => now.toLocaleString(
 export const hourAndMinutes = (now: Date) =>
   now.toLocaleTimeString('es-ES', { hour: '2-digit', minute: '2-digit' })
 
+/** "04/05/2026, 13:05" */
+export const stamp = (moment: string | Date, other: Intl.DateTimeFormatOptions = {}) =>
+  new Date(moment).toLocaleString('es-ES', {
+    day: '2-digit',
+    month: '2-digit',
+    year: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
+    ...other,
+  })
+
 /** "04/05, 13:05" for a moment with its day; a mere hour stays as it is. */
 export function dayAndTime(moment: string) {
   const date = new Date(moment)

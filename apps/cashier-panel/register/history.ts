@@ -1,6 +1,7 @@
 /** The last closings of the restaurant. Each opens its report. */
 import { html, nothing } from 'lit-html'
-import { type Closing, signed, stamp } from '../../../domain/tickets/register-tickets.ts'
+import { type Closing, signed } from '../../../domain/tickets/register-tickets.ts'
+import { stamp } from '../../../domain/tickets/texts.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'

@@ -1,9 +1,9 @@
 /** The rep's contract: read, signed here once, and printed. */
 import { html, nothing } from 'lit-html'
+import { stamp } from '../../../domain/tickets/texts.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { type Contract, contractText, printContract, signer } from '../../shared/console/contract.ts'
 import { type ConsoleView, isShown, showView } from '../../shared/console/index.ts'
-import { momentOf } from '../../shared/console/written.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { busyLabel, newForm, once, text } from '../../shared/kit/index.ts'
@@ -61,7 +61,7 @@ const signed = (contract: Contract, signedOn: string) => html`
     <div class="flex flex-wrap items-center justify-between gap-3">
       <div>
         <h2 class="text-xl font-bold">Contrato firmado</h2>
-        <p class="opacity-75">Firmado el ${momentOf(signedOn)}</p>
+        <p class="opacity-75">Firmado el ${stamp(signedOn)}</p>
       </div>
       <button class="btn" @click=${imprimirContrato}>📄 Imprimir / PDF</button>
     </div>

@@ -1,8 +1,9 @@
 /** A sales rep's contract, as the operators and the rep read it and print it. */
 import { html, nothing, render } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
+import { stamp } from '../../../domain/tickets/texts.ts'
 import { showToast } from '../toast.ts'
-import { accountNumber, momentOf } from './written.ts'
+import { accountNumber } from './written.ts'
 
 export type Contract = Rows['comercial_contratos']
 
@@ -85,7 +86,7 @@ const signature = (contract: Contract, signedOn: string) => html`
   <p><b>Dirección:</b> ${contract.direccion || '—'}</p>
   <p><b>Teléfono:</b> ${contract.telefono || '—'}</p>
   <p><b>IBAN:</b> ${accountNumber(contract.iban)}</p>
-  <p><b>Fecha y hora de firma:</b> ${momentOf(signedOn)}</p>
+  <p><b>Fecha y hora de firma:</b> ${stamp(signedOn)}</p>
   ${contract.firma_ip ? html`<p><b>IP:</b> ${contract.firma_ip}</p>` : nothing}
   <p><b>Firma:</b></p>
   <img src=${contract.firma_imagen_base64 ?? ''} alt="Firma manuscrita" />

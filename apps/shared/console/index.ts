@@ -27,7 +27,7 @@ export interface ConsoleView {
   draw: () => unknown
 }
 
-export interface ConsoleFrame {
+interface ConsoleFrame {
   /** Whose console it is, beside the product's name. */
   label: string
   views: ConsoleView[]

@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { idempotencyKey } from '../idempotency-key.ts'
 import { notRead } from '../kit/notice.ts'
+import { enterSends } from '../support-chat/enter-sends.ts'
 
 /**
  * What has been begun, by its chat: it must not go to another restaurant, and is there again when one comes back. Other words are
@@ -41,6 +42,32 @@ export const talk = ({ failure, read, bubbles }: Talk) => html`
     </div>
   </div>`
 
+interface Bubble {
+  /** Its side and colours. */
+  look: string
+  /** The customer's own words may stand without one. */
+  author: string
+  words: unknown
+  photo?: { address: string | null; look: string }
+  more?: unknown
+  id?: string
+}
+
+/** Something that was said. */
+export const bubble = ({ look, author, words, photo, more, id }: Bubble) => html`
+  <div id=${id ?? nothing} class="max-w-[85%] rounded-box px-4 py-2.5 ${look}">
+    ${author ? html`<p class="text-xs font-semibold">${author}</p>` : nothing}
+    <p class="whitespace-pre-line wrap-anywhere">${words}</p>
+    ${
+      photo?.address
+        ? html`<a class="mt-2 block" href=${photo.address} target="_blank" rel="noopener">
+            <img class="rounded-field ${photo.look}" src=${photo.address} alt="Foto adjunta" />
+          </a>`
+        : nothing
+    }
+    ${more}
+  </div>`
+
 interface AnswerField {
   chat: string
   placeholder: string
@@ -50,13 +77,6 @@ interface AnswerField {
   pressed?: (event: KeyboardEvent) => unknown
   before?: unknown
   button: unknown
-}
-
-/** Enter sends; with Shift it begins a new line. */
-export const enterSends = (send: () => unknown) => (event: KeyboardEvent) => {
-  if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return
-  event.preventDefault()
-  send()
 }
 
 export const answerField = ({

@@ -13,16 +13,6 @@ export const accountNumber = (iban: string | null) => iban?.match(/.{1,4}/g)?.jo
 /** "2/1/2027"; nothing has no date. */
 export const dayOf = (moment: string | null) => (moment ? new Date(moment).toLocaleDateString('es-ES') : '—')
 
-/** "02/01/2027, 09:05" */
-export const momentOf = (moment: string) =>
-  new Date(moment).toLocaleString('es-ES', {
-    day: '2-digit',
-    month: '2-digit',
-    year: 'numeric',
-    hour: '2-digit',
-    minute: '2-digit',
-  })
-
 /** "1.250,00€"; with 0 decimals "1.250€". */
 export const euros = (amount: number, decimals = 2) =>
   `${amount.toLocaleString('es-ES', {

@@ -10,6 +10,7 @@ import {
   ticketName,
 } from '../../../domain/support-chat.ts'
 import { keep, kept } from './device.ts'
+import { enterSends } from './enter-sends.ts'
 import styles from './panel.css?inline'
 import {
   beginTalk,
@@ -219,11 +220,7 @@ const writing = () => html`
       @input=${({ target }: Event) => {
         typed = (target as HTMLTextAreaElement).value
       }}
-      @keydown=${(event: KeyboardEvent) => {
-        if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return
-        event.preventDefault()
-        sendMessage()
-      }}
+      @keydown=${enterSends(sendMessage)}
     ></textarea>
     <label class="zv-sign" title="Tomar o adjuntar foto">
       <input type="file" accept="image/*" aria-label="Tomar o adjuntar foto" @change=${choosePhoto} />📷

@@ -3,9 +3,10 @@ import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { incidents, ticketName } from '../../../domain/support-chat.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { answerField, drafts, enterSends, talk, talkPanel } from '../../shared/console/talk.ts'
+import { answerField, bubble, drafts, talk, talkPanel } from '../../shared/console/talk.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { busyLabel, chosenFile, isBusy, once } from '../../shared/kit/index.ts'
+import { enterSends } from '../../shared/support-chat/enter-sends.ts'
 import { smallPhoto } from '../../shared/support-chat/photo.ts'
 import { withLinks } from '../../shared/support-chat/words.ts'
 import { showToast } from '../../shared/toast.ts'
@@ -52,37 +53,24 @@ const messages = () =>
     bubbles: open.messages && [
       open.messages.length ? nothing : html`<p class="text-center opacity-75">Sin mensajes aún</p>`,
       repeat(open.messages, ({ id }) => id, message),
-      isBusy('photo') ? bubble('humano', 'Subiendo foto... ⏳') : nothing,
+      isBusy('photo') ? bubble({ ...looks.humano, words: 'Subiendo foto... ⏳' }) : nothing,
     ],
   })
 
 const message = ({ id, autor, contenido, adjunto_url, creado_el }: Message) =>
-  bubble(
-    autor,
-    withLinks(contenido),
-    html`${
-      adjunto_url
-        ? html`<a class="mt-2 block" href=${adjunto_url} target="_blank" rel="noopener">
-            <img class="max-h-72 max-w-full rounded-field bg-base-100" src=${adjunto_url} alt="Foto adjunta" />
-          </a>`
-        : nothing
-    }
-    <time class="mt-1 block text-right text-xs opacity-80" datetime=${creado_el}>${timeOf(creado_el)}</time>`,
-    `msg-${id}`,
-  )
+  bubble({
+    ...looks[autor],
+    words: withLinks(contenido),
+    photo: { address: adjunto_url, look: 'max-h-72 max-w-full bg-base-100' },
+    more: html`<time class="mt-1 block text-right text-xs opacity-80" datetime=${creado_el}>${timeOf(creado_el)}</time>`,
+    id: `msg-${id}`,
+  })
 
-const looks: Record<string, [side: string, author: string]> = {
-  cliente: ['self-start rounded-es-sm bg-base-200', '👤 Cliente'],
-  ia: ['self-start rounded-es-sm bg-primary/10', '🤖 IA — Zantivo'],
-  humano: ['self-end rounded-ee-sm bg-primary text-primary-content', '👨‍💼 Soporte'],
+const looks: Record<string, { look: string; author: string }> = {
+  cliente: { look: 'self-start rounded-es-sm bg-base-200', author: '👤 Cliente' },
+  ia: { look: 'self-start rounded-es-sm bg-primary/10', author: '🤖 IA — Zantivo' },
+  humano: { look: 'self-end rounded-ee-sm bg-primary text-primary-content', author: '👨‍💼 Soporte' },
 }
-
-const bubble = (author: string, words: unknown, more: unknown = nothing, id = '') => html`
-  <div id=${id || nothing} class="max-w-[85%] rounded-box px-4 py-2.5 ${looks[author][0]}">
-    <p class="text-xs font-semibold">${looks[author][1]}</p>
-    <p class="whitespace-pre-line wrap-anywhere">${words}</p>
-    ${more}
-  </div>`
 
 /** "09:05"; of another day with its date. */
 export function timeOf(moment: string) {

@@ -1,12 +1,13 @@
 /** Which sales reps have signed their contract, and what they signed. */
 import { html } from 'lit-html'
 import type { Functions } from '../../../domain/rows.ts'
+import { stamp } from '../../../domain/tickets/texts.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { type Contract, contractText, printContract, signer } from '../../shared/console/contract.ts'
 import { figureCard } from '../../shared/console/figure-card.ts'
 import type { ConsoleView } from '../../shared/console/index.ts'
 import { stateBadge } from '../../shared/console/state-badge.ts'
-import { accountNumber, mailAddress, momentOf } from '../../shared/console/written.ts'
+import { accountNumber, mailAddress } from '../../shared/console/written.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { newList, openDialog, stepOutOfDialog } from '../../shared/kit/index.ts'
@@ -70,7 +71,7 @@ export const contractsView: ConsoleView = {
     })}`,
 }
 
-const dayInFull = (moment: Listed['firmado_el']) => (moment ? momentOf(moment).split(',')[0] : '—')
+const dayInFull = (moment: Listed['firmado_el']) => (moment ? stamp(moment).split(',')[0] : '—')
 
 /** The open one. */
 const shown = { contract: null as Contract | null, failure: '' }
@@ -95,7 +96,7 @@ async function openContratoDetail(id: string) {
 
 const detail = (contract: Contract) => html`
   <div class="grid gap-5">
-    <p class="opacity-75">${contract.firmado_el ? `Firmado el ${momentOf(contract.firmado_el)}` : 'Pendiente de firma'}</p>
+    <p class="opacity-75">${contract.firmado_el ? `Firmado el ${stamp(contract.firmado_el)}` : 'Pendiente de firma'}</p>
     ${contractText(contract, 'h-[40dvh]')}
     ${
       contract.firmado_el

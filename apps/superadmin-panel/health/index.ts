@@ -10,7 +10,16 @@ import { searchField } from '../../shared/kit/index.ts'
 import { turn } from '../../shared/kit/list.ts'
 import { tableView } from '../../shared/kit/table.ts'
 import { openHealthModal } from './reasons.ts'
-import { countOf, type Health, loadHealthScores, type State, scoreMark, scores, states } from './scores.ts'
+import {
+  countOf,
+  type Health,
+  loadHealthScores,
+  lookOf,
+  type State,
+  scoreMark,
+  scores,
+  states,
+} from './scores.ts'
 
 let shown: State | 'todos' = 'todos'
 
@@ -67,13 +76,13 @@ const columns: Parameters<typeof tableView<Health>>[1]['columns'] = {
   Score: {
     width: '5rem',
     phone: 'beside',
-    draw: ({ score }) => html`<span class="inline-grid">${scoreMark(score)}</span>`,
+    draw: restaurant => html`<span class="inline-grid">${scoreMark(restaurant)}</span>`,
     by: ({ score }) => score,
   },
   Estado: {
     width: '8rem',
-    draw: ({ estado }) => {
-      const { label, badge } = states[estado as State] ?? states.regular
+    draw: restaurant => {
+      const { label, badge } = lookOf(restaurant)
       return stateBadge([label, badge])
     },
   },

@@ -18,7 +18,7 @@ export function openHealthModal(id: string) {
     body: html`
         <p class="mb-4 wrap-anywhere opacity-75">${owner_email || 'sin email'}${ciudad ? ` · ${ciudad}` : ''}</p>
         <h3 class="mb-2 font-medium">Score</h3>
-        <p class="mb-5 flex items-center gap-3">${scoreMark(score)} <span class="opacity-75">${score} / 100</span></p>
+        <p class="mb-5 flex items-center gap-3">${scoreMark(restaurant)} <span class="opacity-75">${score} / 100</span></p>
         <h3 class="mb-2 font-medium">Razones del score</h3>
         <ul class="mb-2 grid list-disc gap-2 pl-5">${razones.map(reason => html`<li>${reason}</li>`)}</ul>`,
     actions: html`<button class="btn btn-primary btn-lg max-sm:w-full" @click=${openTimelineModalFromHealth}>

@@ -19,24 +19,41 @@ export const loadHealthScores = () => scores.load()
 publish({ loadHealthScores })
 
 export const states = {
-  sano: { label: '🟢 Sano', all: '🟢 Sanos', from: 'Score 75+', badge: 'badge-success' },
-  regular: { label: '🟡 Regular', all: '🟡 Regulares', from: 'Score 50-74', badge: 'badge-warning' },
-  en_riesgo: { label: '🟠 En riesgo', all: '🟠 En riesgo', from: 'Score 25-49', badge: 'badge-accent' },
-  critico: { label: '🔴 Crítico', all: '🔴 Críticos', from: 'Score 0-24', badge: 'badge-error' },
+  sano: {
+    label: '🟢 Sano',
+    all: '🟢 Sanos',
+    from: 'Score 75+',
+    badge: 'badge-success',
+    ring: 'border-success text-success',
+  },
+  regular: {
+    label: '🟡 Regular',
+    all: '🟡 Regulares',
+    from: 'Score 50-74',
+    badge: 'badge-warning',
+    ring: 'border-warning text-warning',
+  },
+  en_riesgo: {
+    label: '🟠 En riesgo',
+    all: '🟠 En riesgo',
+    from: 'Score 25-49',
+    badge: 'badge-accent',
+    ring: 'border-accent text-accent',
+  },
+  critico: {
+    label: '🔴 Crítico',
+    all: '🔴 Críticos',
+    from: 'Score 0-24',
+    badge: 'badge-error',
+    ring: 'border-error text-error',
+  },
 }
 export type State = keyof typeof states
 
+export const lookOf = ({ estado }: Health) => states[estado as State] ?? states.regular
+
 export const countOf = (state: State) => scores.rows?.filter(({ estado }) => estado === state).length ?? 0
 
-export const scoreMark = (score: number) => html`<span
-  class="money grid size-11 place-content-center rounded-full border-3 text-base font-bold ${colourOf(score)}"
->${score}</span>`
-
-const colourOf = (score: number) =>
-  score >= 75
-    ? 'border-success text-success'
-    : score >= 50
-      ? 'border-warning text-warning'
-      : score >= 25
-        ? 'border-accent text-accent'
-        : 'border-error text-error'
+export const scoreMark = (restaurant: Health) => html`<span
+  class="money grid size-11 place-content-center rounded-full border-3 text-base font-bold ${lookOf(restaurant).ring}"
+>${restaurant.score}</span>`

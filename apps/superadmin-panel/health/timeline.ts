@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { groupBy } from '../../../domain/group-by.ts'
 import type { Functions } from '../../../domain/rows.ts'
+import { hourAndMinutes } from '../../../domain/tickets/texts.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
@@ -62,6 +63,6 @@ function entry({ ts, fuente, titulo, detalle }: Event) {
     <p class="min-w-0 flex-1 wrap-anywhere">
       ${titulo || '—'} ${detalle ? html`<span class="block text-sm opacity-75">${detalle}</span>` : nothing}
     </p>
-    <time class="text-sm tabular-nums opacity-75" datetime=${ts}>${new Date(ts).toLocaleTimeString('es-ES', { hour: '2-digit', minute: '2-digit' })}</time>
+    <time class="text-sm tabular-nums opacity-75" datetime=${ts}>${hourAndMinutes(new Date(ts))}</time>
   </li>`
 }

@@ -1,8 +1,9 @@
 /** One deal: what is known of it, what has been done, and what is noted next. */
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
+import { stamp } from '../../../domain/tickets/texts.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { momentOf, wholeEuros } from '../../shared/console/written.ts'
+import { wholeEuros } from '../../shared/console/written.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { sendOnce } from '../../shared/idempotency-key.ts'
@@ -112,7 +113,7 @@ function history() {
         <span aria-hidden="true">${signs[tipo] ?? '·'}</span>
         <div class="min-w-0 flex-1">
           <p class="flex flex-wrap justify-between gap-x-3">
-            ${titulo || tipo} <time class="text-sm opacity-75" datetime=${ocurrido_el}>${momentOf(ocurrido_el)}</time>
+            ${titulo || tipo} <time class="text-sm opacity-75" datetime=${ocurrido_el}>${stamp(ocurrido_el)}</time>
           </p>
           ${detalle ? html`<p class="text-sm whitespace-pre-line wrap-anywhere opacity-75">${detalle}</p>` : nothing}
         </div>

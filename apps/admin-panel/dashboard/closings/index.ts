@@ -1,7 +1,8 @@
 /** The closings of the tills: what each has counted, and the tickets behind it. */
 import { html, nothing } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
-import { closingTicket, salesByWay, signed, stamp } from '../../../../domain/tickets/register-tickets.ts'
+import { closingTicket, salesByWay, signed } from '../../../../domain/tickets/register-tickets.ts'
+import { stamp } from '../../../../domain/tickets/texts.ts'
 import { readSettings } from '../../../shared/dining-room/reads.ts'
 import { restaurant } from '../../../shared/dining-room/restaurant.ts'
 import { publish } from '../../../shared/handlers.ts'
