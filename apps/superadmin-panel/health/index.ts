@@ -8,6 +8,7 @@ import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
 import { searchField } from '../../shared/kit/index.ts'
 import { turn } from '../../shared/kit/list.ts'
+import { tabButtons } from '../../shared/kit/tab-buttons.ts'
 import { tableView } from '../../shared/kit/table.ts'
 import { openHealthModal } from './reasons.ts'
 import {
@@ -30,6 +31,10 @@ function filterHealth(filter: typeof shown) {
 publish({ filterHealth })
 
 const entries = Object.entries(states) as [State, (typeof states)[State]][]
+const filters = {
+  todos: 'Todos',
+  ...Object.fromEntries(entries.map(([state, { all }]) => [state, all])),
+} as Record<State | 'todos', string>
 
 export const health: ConsoleView = {
   key: 'health',
@@ -44,15 +49,7 @@ export const health: ConsoleView = {
       ${entries.map(([state, { all, from }]) => figureCard(all, scores.rows ? countOf(state) : '—', from))}
     </div>
     <div class="mb-4 flex flex-wrap items-center gap-3">
-      <div class="tabs tabs-box max-w-full flex-nowrap overflow-x-auto bg-base-300/60" role="group" aria-label="Estado">
-        ${[['todos', { all: 'Todos' }] as const, ...entries].map(
-          ([state, { all }]) => html`<button
-            class="tab shrink-0 text-base-content ${state === shown ? 'tab-active font-semibold' : ''}"
-            aria-pressed=${state === shown}
-            @click=${() => filterHealth(state)}
-          >${all}</button>`,
-        )}
-      </div>
+      ${tabButtons('Estado', filters, shown, filterHealth)}
       ${searchField(scores, 'Buscar restaurante...', { look: 'flex-1 basis-48 sm:max-w-72' })}
     </div>
     ${tableView(scores, {

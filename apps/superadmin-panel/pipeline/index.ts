@@ -7,6 +7,7 @@ import type { ConsoleView } from '../../shared/console/index.ts'
 import { euros, wholeEuros } from '../../shared/console/written.ts'
 import { icon } from '../../shared/icon.ts'
 import { notRead, panel } from '../../shared/kit/notice.ts'
+import { tabButtons } from '../../shared/kit/tab-buttons.ts'
 import { board, enterPipelineView, loadPipeline, switchPipeline } from './board.ts'
 import { openDealModal } from './deal.ts'
 import {
@@ -58,16 +59,11 @@ function figures(stages: Stage[] | null) {
   </div>`
 }
 
+const namesOf = (pipelines: { id: string; nombre: string }[]) =>
+  Object.fromEntries(pipelines.map(({ id, nombre }) => [id, nombre]))
+
 const pipelineTabs = () => html`<div class="mb-4 flex flex-wrap items-center justify-between gap-3">
-  <div class="tabs tabs-box max-w-full flex-nowrap overflow-x-auto bg-base-300/60" role="group" aria-label="Pipeline">
-    ${board.pipelines?.map(
-      ({ id, nombre }) => html`<button
-        class="tab shrink-0 text-base-content ${id === board.pipeline ? 'tab-active font-semibold' : ''}"
-        aria-pressed=${id === board.pipeline}
-        @click=${() => switchPipeline(id)}
-      >${nombre}</button>`,
-    )}
-  </div>
+  ${tabButtons('Pipeline', namesOf(board.pipelines ?? []), board.pipeline, switchPipeline)}
   <button class="btn btn-primary" @click=${openNewDealModal}>+ Nuevo Deal</button>
 </div>`
 
