@@ -62,6 +62,17 @@ test('an order that fails is told once, set aside and tried again, and the other
   await expect.poll(setAside).toEqual([])
 })
 
+test('however many prizes end on one day, none waits for another look', async () => {
+  const restaurant = await aRestaurant(db)
+  await sql(`with member as (insert into clientes (local_id, nombre) values ('${restaurant}', 'Eva') returning id)
+    insert into recompensas_clientes (local_id, cliente_id, producto_nombre, fecha_expiracion)
+    select '${restaurant}', id, 'Flan', now() from member, generate_series(1, 120)`)
+  startProcess()
+  await expect
+    .poll(() => sql(`select distinct estado from recompensas_clientes where local_id = '${restaurant}'`))
+    .toEqual([{ estado: 'Caducado' }])
+})
+
 test('a restaurant with thousands of tables that nobody has opened keeps no others from being freed', async () => {
   const restaurant = await aRestaurant(db)
   await sql(

@@ -90,8 +90,8 @@ create function private.prize_ends(prize public.productos) returns timestamptz
     when prize.dias_validez is distinct from 0 then now() + coalesce(prize.dias_validez, 30) * interval '1 day' end)
 $$;
 
-/** A prize that nobody has used in time is gone. */
-create function private.end_prize(reward uuid) returns void
+/** A prize that nobody has used in time is gone. Answers whether it was: many end on the same day, and more may be due. */
+create function private.end_prize(reward uuid) returns boolean
   language plpgsql set search_path = '' as $$
 declare ended public.recompensas_clientes;
 begin
@@ -105,6 +105,7 @@ begin
   ) then
     perform private.change_balance(ended.cliente_id, 'premio caducado ' || reward, ended.puntos, 0);
   end if;
+  return ended.id is not null;
 end $$;
 
 -- ---------------------------------------------------------------- at the table

@@ -67,6 +67,7 @@ create function private.club_card(member public.clientes) returns jsonb
             ((fecha_expiracion - interval '1 second') at time zone zona_horaria)::date end as last_day
         from public.recompensas_clientes r join public.locales l on l.id = r.local_id
         where cliente_id = member.id and producto_id = p.id and estado = 'Pendiente'
+          and (fecha_expiracion <= now()) is not true
         order by fecha_expiracion, created_at, r.id limit 1) taken on true
       where local_id = member.local_id and es_premio
         and (taken.id is not null or private.prize_ends(p) > now())))
@@ -197,6 +198,10 @@ begin
     raise 'Ese producto ya no es un premio.';
   elsif reward is not null then
     perform private.must_allow_benefit('Ya has aplicado un beneficio en esta mesa.');
+    if exists (select from public.recompensas_clientes
+      where id = reward and cliente_id = member.id and estado = 'Pendiente' and fecha_expiracion <= now()) then
+      raise 'Ese premio ha caducado.';
+    end if;
     update public.recompensas_clientes set estado = 'Canjeado'
     where id = reward and cliente_id = member.id and producto_id = product and estado = 'Pendiente';
     if not found then

@@ -210,15 +210,22 @@ test('a prize that waits unused ends on its day, and its points come back unless
     ['Flan', true, true],
     ['Tarta', true, false],
   ])
+  const wait = (days: number) =>
+    sql(`update recompensas_clientes set fecha_expiracion = fecha_expiracion - interval '${days} days'
+      where cliente_id = '${id}' and estado = 'Pendiente'`)
   /** Whoever looks after so many days. */
   const later = async (days: number) => {
-    await sql(`update recompensas_clientes set fecha_expiracion = fecha_expiracion - interval '${days} days'
-      where cliente_id = '${id}' and estado = 'Pendiente'`)
+    await wait(days)
     await sql(`select private.end_prize(id) from recompensas_clientes where cliente_id = '${id}'`)
     return (await balance(id)).puntos
   }
   expect(await later(6)).toBe(100)
-  expect(await later(2)).toBe(200)
+  await wait(2)
+  // it has ended for its member too, before anybody takes it back
+  await expect(prize(eva, flan, randomUUID(), premios[0].pendiente as string)).rejects.toThrow('ha caducado')
+  const then = await callFunction<{ premios: Prize[] }>(db, eva, 'rpc_mi_club', {})
+  expect(then.premios.map(({ pendiente }) => !!pendiente)).toEqual([false, true])
+  expect(await later(0)).toBe(200)
   await sql(
     `insert into config_marketing (local_id, devolver_puntos_al_caducar) values ('${restaurant}', true)`,
   )

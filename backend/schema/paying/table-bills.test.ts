@@ -166,6 +166,16 @@ test.each([
   expect((await read()).pendiente).toBe(due)
 })
 
+test.each([0.01, -0.01, 5])('a till that takes %d off a dish without a discount is refused', async off => {
+  await order([dish('Paella', 40), dish('Flan', 10)])
+  const bill = await read()
+  const lines = linesToPay(billLines(bill.comandas).slice(1))
+  await expect(
+    call('rpc_cobrar_lineas', { ...checkout(bill, 10 - off), p_lineas: lines, p_descuento: off }),
+  ).rejects.toThrow('ha cambiado')
+  expect((await read()).pendiente).toBe(50)
+})
+
 test('discounts stand on the payment and on the orders, so that these cost what was taken; a tip is kept apart', async () => {
   await order([dish('Café', 2)])
   await order([dish('Paella', 48)])
