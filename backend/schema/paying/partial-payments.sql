@@ -123,7 +123,8 @@ begin
   end loop;
   bill := private.bill_of(at_table);
   if orders is null or before.total - bill.total - coalesce(p_descuento, 0) <> payment.importe
-    or p_descuento <> 0 and before.discount = 0 then
+    -- a card has paid what its page showed, though the discount has gone since; a till takes none that is not there
+    or access.claims() ? 'session' and p_descuento <> 0 and before.discount = 0 then
     raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.' using detail = 'bill_changed';
   elsif private.orders_divided(at_table.split_config) && before.orders then
     raise 'La cuenta está dividida por personas. Termina de cobrar las partes o quita la división.'
