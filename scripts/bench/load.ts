@@ -89,6 +89,8 @@ async function loadOf(version: string, asBefore = false): Promise<Load | null> {
     const reads: Reads = { ...(await recordReads(services[0].url)), asBefore }
     const open = openStreet(street, services, reads)
     await open.open(houses)
+    // a service that has just started is still learning which of its code is busy
+    await open.measure(seconds)
     const worked = () => processorSeconds(postgres.pid(), ...services.map(({ pid }) => pid))
     const [from, workedBefore] = [performance.now(), worked()]
     const { orders, handsetBytes, failed } = await open.measure(seconds)

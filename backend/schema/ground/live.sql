@@ -55,6 +55,7 @@ create function private.who_hears(listeners jsonb)
   language plpgsql as $$
 declare
   asked jsonb;
+  read jsonb;
   changed jsonb;
 begin
   listener := 0;
@@ -62,9 +63,13 @@ begin
     readable_old := null;
     readable_new := null;
     problem := null;
-    select jsonb_agg(jsonb_build_object('id', c.id, 'is_new', v.is_new, 'row', v.row)) into changed
-    from private.changes c, lateral (values (false, c.old_row), (true, c.new_row)) v (is_new, row)
-    where c.id in (select jsonb_array_elements_text(asked -> 'changes')::bigint) and v.row is not null;
+    -- mostly the next listener follows the same changes
+    if read is distinct from asked -> 'changes' then
+      read := asked -> 'changes';
+      select jsonb_agg(jsonb_build_object('id', c.id, 'is_new', v.is_new, 'row', v.row)) into changed
+      from private.changes c, lateral (values (false, c.old_row), (true, c.new_row)) v (is_new, row)
+      where c.id in (select jsonb_array_elements_text(read)::bigint) and v.row is not null;
+    end if;
     begin
       perform set_config('role', asked ->> 'role', true),
         set_config('request.claims', asked ->> 'claims', true),

@@ -29,10 +29,12 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
   const unlock = await keepToOurselves(dataDir).catch(error => {
     throw error instanceof SettingsError ? error : cannotOpen(folder, error)
   })
-  const listeners = new Map<string, { hear: (payload: string) => void; missed?: () => void }>()
+  const listeners = new Map<string, { hear: (payload: string) => void; missed?: () => void }[]>()
 
   const start = () =>
-    EmbeddedPostgres.open(folder, (channel, payload) => listeners.get(channel)?.hear(payload))
+    EmbeddedPostgres.open(folder, (channel, payload) => {
+      for (const { hear } of listeners.get(channel) ?? []) hear(payload)
+    })
   let postgres = await makeDatabase(folder)
     .then(start)
     .catch(error => {
@@ -69,7 +71,7 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
       triedInVainAt = performance.now()
       throw isAway()
     }
-    for (const { missed } of listeners.values()) missed?.()
+    for (const { missed } of [...listeners.values()].flat()) missed?.()
   }
 
   /** What is interrupted is done again from its start, until it has taken its time. */
@@ -136,9 +138,10 @@ export async function openEmbedded(dataDir: string): Promise<Driver> {
         return answers.at(-1) as never
       }, turn),
     listen: (channel, hear, missed) => {
-      listeners.set(channel, { hear, missed })
+      const others = listeners.get(channel)
+      listeners.set(channel, [...(others ?? []), { hear, missed }])
       return inTurn({ rank: 0 }, async postgres => {
-        await postgres.ask({ channel })
+        if (!others) await postgres.ask({ channel })
       })
     },
     run: script =>

@@ -9,6 +9,7 @@ import { callerOf, type Ground } from '../ground.ts'
 import { type Condition, one, readOrder, readSelection, type Search, unreadable } from './address.ts'
 import { callSql, findFunction } from './calls.ts'
 import { type DatabaseFunction, readCatalogue } from './catalogue.ts'
+import { rememberNothingNew } from './nothing-new.ts'
 import { Statement } from './sql.ts'
 import {
   changeSql,
@@ -25,6 +26,7 @@ type RowsRequest = FastifyRequest<{ Params: { table: string }; Querystring: Sear
 
 export default async function rows(app: FastifyInstance, { ground }: { ground: Ground }) {
   const catalogue = await ground.db.withAllRights(readCatalogue)
+  const unlessNothingNew = await rememberNothingNew(ground.db)
   app.addHook('onSend', leaveOutKnown)
   app.addHook('onSend', compress)
 
@@ -146,12 +148,23 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
     })
     const values = names.length ? [JSON.stringify(args)] : []
     const caller = await callerOf(request, ground)
-    const [found] = fn.onlyReads
-      ? await ground.db.list<{ body: string | null }>(caller, () => ({ sql, values, prepared: true }), {
-          isSmall: fn.name === 'rpc_novedades' && standingOf(caller) === 'staff',
-        })
-      : await untilStored(caller, query => query<{ body: string | null }>(sql, values))
-    return sendJson(reply, found.body || 'null')
+    const ask = async () => {
+      const [found] = fn.onlyReads
+        ? await ground.db.list<{ body: string | null }>(caller, () => ({ sql, values, prepared: true }), {
+            isSmall: isNews && standingOf(caller) === 'staff',
+          })
+        : await untilStored(caller, query => query<{ body: string | null }>(sql, values))
+      return found.body || null
+    }
+    const isNews = fn.name === 'rpc_novedades'
+    const body = isNews
+      ? await unlessNothingNew(
+          String(args.p_local_id),
+          JSON.stringify([caller.role, caller.claims.session, args]),
+          ask,
+        )
+      : await ask()
+    return sendJson(reply, body ?? 'null')
   })
 }
 

@@ -1,0 +1,51 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Database } from '../database/index.ts'
+import { rememberNothingNew } from './nothing-new.ts'
+
+const listeners: Record<string, (notice: string) => void> = {}
+const db = {
+  listen: async (channel: string, hear: (notice: string) => void) => {
+    listeners[channel] = hear
+  },
+} as unknown as Database
+
+const ask = vi.fn<() => Promise<string | null>>()
+let unlessNothingNew: Awaited<ReturnType<typeof rememberNothingNew>>
+beforeEach(async () => {
+  ask.mockReset().mockResolvedValue(null)
+  unlessNothingNew = await rememberNothingNew(db)
+  await unlessNothingNew('here', 'waiter', ask)
+})
+
+const timesAsked = async (question = 'waiter') => {
+  ask.mockClear()
+  await unlessNothingNew('here', question, ask)
+  return ask.mock.calls.length
+}
+
+test('nobody asks twice whether anything is new while nothing happens there', async () => {
+  expect(await timesAsked()).toBe(0)
+  expect(await timesAsked('cook')).toBe(1)
+  listeners.changes('700 elsewhere')
+  expect(await timesAsked()).toBe(0)
+})
+
+test.each([
+  ['a change there', () => listeners.changes('700 here')],
+  ['somebody’s new rights', () => listeners.posts('')],
+])('%s is looked for at once', async (_what, happens) => {
+  happens()
+  expect(await timesAsked()).toBe(1)
+})
+
+test('an answer that was on its way when something changed is not kept, nor is news', async () => {
+  listeners.changes('700 here')
+  ask.mockImplementationOnce(async () => {
+    listeners.changes('701 here')
+    return null
+  })
+  await unlessNothingNew('here', 'waiter', ask)
+  ask.mockResolvedValueOnce('{"marca": "…"}')
+  expect(await unlessNothingNew('here', 'waiter', ask)).toBe('{"marca": "…"}')
+  expect(await timesAsked()).toBe(1)
+})

@@ -1,0 +1,41 @@
+/**
+ * Devices ask every few seconds what is new in their restaurant, and mostly nothing is. Whoever heard so a moment ago hears
+ * it again from here, until the database tells of a change there, or in anybody's rights.
+ */
+import type { Database } from '../database/index.ts'
+
+/** Then the database is asked all the same, should its word have been lost. */
+const keptFor = 30_000
+
+export async function rememberNothingNew(db: Database) {
+  /** By restaurant, until when a question need not be asked again. */
+  const quiet = new Map<string, Map<string, number>>()
+  const forget = () => quiet.clear()
+  await db.listen('changes', notice => quiet.delete(notice.split(' ')[1]), forget)
+  await db.listen('posts', forget, forget)
+
+  /** `question` names the caller, too. `ask` answers null when nothing is new. */
+  return async (restaurant: string, question: string, ask: () => Promise<string | null>) => {
+    const here = quiet.get(restaurant) ?? new Map<string, number>()
+    if ((here.get(question) ?? 0) > performance.now()) return null
+    quiet.set(restaurant, here)
+    try {
+      const news = await ask()
+      // of what was told meanwhile the answer may know nothing
+      if (news === null && quiet.get(restaurant) === here) keep(here, question)
+      return news
+    } finally {
+      if (!here.size && quiet.get(restaurant) === here) quiet.delete(restaurant)
+    }
+  }
+}
+
+function keep(here: Map<string, number>, question: string) {
+  const now = performance.now()
+  here.delete(question)
+  here.set(question, now + keptFor)
+  for (const [known, until] of here) {
+    if (until > now) break
+    here.delete(known)
+  }
+}
