@@ -14,7 +14,7 @@ export function postgresPrograms() {
 }
 
 /** Tests may lose their data, and many of them run at once. */
-const forTests = { fsync: 'off', max_connections: 300 }
+const forTests = { fsync: 'off', full_page_writes: 'off', max_connections: 300 }
 
 /** Starts a server and answers its address and how to stop it. */
 export async function startPostgres(programs, settings = forTests) {

@@ -1,6 +1,6 @@
 /**
- * `npm test`: types, style, and all tests; then the backend's tests once more on a Postgres server,
- * where one is installed. With a path, runs only the tests that match it.
+ * `npm test`: types, style, and all tests, on a Postgres server where one is installed; there the backend's are tested on the
+ * embedded database, too. With a path, runs only the tests that match it.
  */
 import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
@@ -17,28 +17,17 @@ if (only.length === 0) {
   if (run('typescript/bin/tsc', ['--noEmit']) !== 0) stop('Los tipos no cuadran.')
   if (run('@biomejs/biome/bin/biome', ['check']) !== 0) stop('El estilo no cuadra.')
 }
-const tested = runTests(only)
-// the others are the same on any database
-if (tested.some(place => place.startsWith('backend'))) await testOnServer()
+const programs = postgresPrograms()
+if (!programs)
+  console.log('No hay ningún servidor Postgres instalado: las pruebas solo usan la base de datos incluida.')
+const postgres = programs && (await startPostgres(programs))
+runTests({ TEST_DATABASE_URL: postgres?.url ?? '' })
+await postgres?.stop()
 
 // last, where it is found in a log of which only the end is kept
 for (const { name, reason } of totals.failed) console.log(`\n✗ ${name}\n${reason}`)
 console.log(`\n${totals.passed} passed, ${totals.failed.length} failed`)
 process.exit(totals.failed.length || !totals.passed ? 1 : 0)
-
-async function testOnServer() {
-  const programs = postgresPrograms()
-  if (!programs) {
-    console.log(
-      '\nNo hay ningún servidor Postgres instalado: las pruebas solo han usado la base de datos incluida.',
-    )
-    return
-  }
-  console.log('\nLas pruebas del servidor, otra vez sobre un servidor Postgres:')
-  const postgres = await startPostgres(programs)
-  runTests(only, { TEST_DATABASE_URL: postgres.url })
-  await postgres.stop()
-}
 
 /** Runs a program of an installed package. */
 function run(program, args, settings = {}) {
@@ -57,11 +46,11 @@ function stop(message) {
 }
 
 /**
- * Answers which files were tested. One slow moment of a shared machine stops no delivery: there a file that failed begins
- * anew, with fresh data. Here it is seen at once.
+ * One slow moment of a shared machine stops no delivery: there a file that failed begins anew, with fresh data. Here it is
+ * seen at once.
  */
-function runTests(paths, settings) {
-  const { tested, passed, failed } = runOnce(paths, settings)
+function runTests(settings) {
+  const { passed, failed } = runOnce(only, settings)
   totals.passed += passed
   const files = [...new Set(failed.map(({ file }) => file))]
   const isSlowMoment = process.env.CI && failed.every(({ file }) => file) && files.length <= 8
@@ -71,7 +60,6 @@ function runTests(paths, settings) {
     totals.passed += Math.max(0, failed.length - again.length)
     totals.failed.push(...again)
   } else totals.failed.push(...failed)
-  return tested
 }
 
 function runOnce(paths, settings) {
@@ -83,7 +71,7 @@ function runOnce(paths, settings) {
   rmSync(folder, { recursive: true })
   const failed = testResults.flatMap(failuresOf)
   if (status !== 0 && failed.length === 0) failed.push({ name: 'vitest', reason: `ended with ${status}` })
-  return { tested: testResults.map(({ name }) => placeOf(name)), passed: numPassedTests, failed }
+  return { passed: numPassedTests, failed }
 }
 
 function placeOf(file) {

@@ -116,8 +116,12 @@ test('a channel that the platform pays has its days; one that is refused stays a
   await page.getByText('Entre 0 y 100.').waitFor()
   await page.getByLabel('Nombre *').fill('Rápido')
   await page.getByLabel('Comisión %').fill('27,5')
-  for (const field of ['Nombre', 'Teléfono', 'Dirección de entrega'])
-    await page.getByRole('checkbox', { name: field }).uncheck({ force: true })
+  const chip = (name: string) =>
+    page
+      .getByRole('dialog')
+      .locator('label')
+      .filter({ has: page.getByLabel(name, { exact: true }) })
+  for (const field of ['Nombre', 'Teléfono', 'Dirección de entrega']) await chip(field).click()
   await page.getByRole('radio', { name: 'Paga plataforma' }).check({ force: true })
   await page.getByLabel('Frecuencia pago').selectOption('Semanal')
   await press(page, 'Guardar')

@@ -208,9 +208,10 @@ test('a note stands over the first dish of its order, wherever a column ends', a
   await note.waitFor()
   const dish = card('2').getByText('SOLOMILLO')
   const left = async (aim: typeof note) => (await aim.boundingBox())?.x ?? 0
+  const apart = async () => Math.abs((await left(note)) - (await left(dish)))
   for (let height = 500; height <= 900; height += 40) {
     await page.setViewportSize({ width: 1920, height })
-    expect(Math.abs((await left(note)) - (await left(dish))), `${height} high`).toBeLessThan(200)
+    await expect.poll(apart, { message: `${height} high` }).toBeLessThan(200)
   }
 })
 

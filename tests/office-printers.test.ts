@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { dish, openKitchen, openKitchenPage, sendOrder } from './support/kitchen.ts'
-import { openAsOwner, openOffice } from './support/office.ts'
+import { formGone, openAsOwner, openOffice } from './support/office.ts'
 import { setPaper, ticketsOf } from './support/paper.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
@@ -66,6 +66,7 @@ test('a printer out of reach leads to its certificate, one without address to th
   const link = office.getByRole('link', { name: 'Abrir IP en Safari' })
   expect(await link.getAttribute('href')).toBe('https://127.0.0.1:47123/')
   await office.getByRole('button', { name: 'Ya he autorizado' }).click()
+  await formGone(office)
 
   // one that only this device knows prints through the browser
   await bar.getByLabel('IP / Identificador').fill('USB-Barra')

@@ -262,12 +262,13 @@ test('on the shortest phones, and held sideways, a table can be opened without s
     [640, 300],
   ]) {
     await page.setViewportSize({ width, height })
-    const buttons = await page.getByRole('main').getByRole('button').all()
-    for (const button of buttons) {
-      const box = await button.boundingBox()
-      expect(box?.height, `${width} × ${height}`).toBeGreaterThanOrEqual(44)
-      expect((box?.y ?? 0) + (box?.height ?? 0), `${width} × ${height}`).toBeLessThanOrEqual(height)
-    }
+    const buttons = page.getByRole('main').getByRole('button')
+    const places = () =>
+      buttons.evaluateAll(all =>
+        all.map(button => button.getBoundingClientRect()).map(({ height, bottom }) => ({ height, bottom })),
+      )
+    const misfits = async () => (await places()).filter(place => place.height < 44 || place.bottom > height)
+    await expect.poll(misfits, { message: `${width} × ${height}` }).toEqual([])
   }
   await page.setViewportSize(usual as { width: number; height: number })
   await press('Volver')

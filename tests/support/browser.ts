@@ -14,7 +14,7 @@ export async function browserPath(): Promise<string> {
 /** A browser that falls over while it starts says nothing about the service: another one is started. */
 export async function openBrowser(tries = 3): Promise<Browser> {
   try {
-    return await chromium.launch({
+    const browser = await chromium.launch({
       executablePath: await browserPath(),
       args: [
         '--disable-gpu',
@@ -22,8 +22,14 @@ export async function openBrowser(tries = 3): Promise<Browser> {
         '--disable-background-networking',
         '--disable-component-update',
         '--disable-sync',
+        // bells ring for nobody
+        '--disable-audio-output',
       ],
     })
+    // hundreds of pages that pulse and slide would keep a processor busy
+    const { newContext } = browser
+    browser.newContext = options => newContext.call(browser, { reducedMotion: 'reduce', ...options })
+    return browser
   } catch (error) {
     if (tries === 1) throw error
     return openBrowser(tries - 1)

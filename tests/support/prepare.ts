@@ -1,10 +1,11 @@
 /**
  * Runs once before all tests: unpacks the browser, so that test files that start together find it whole, and makes a place
- * for their data.
+ * for their data, on the Postgres server a database to copy.
  */
 import { existsSync, mkdirSync, readdirSync, rmSync, statfsSync } from 'node:fs'
 import { join } from 'node:path'
 import { browserPath } from './browser.ts'
+import { makeReadyDatabase } from './service.ts'
 
 /** Of each run there, and of none that was ended in the middle. */
 const inMemory = '/dev/shm'
@@ -12,6 +13,8 @@ const name = 'zantivo-tests-'
 
 export async function setup() {
   await browserPath()
+  const server = process.env.TEST_DATABASE_URL
+  if (server) await makeReadyDatabase(server)
   const folder = folderInMemory()
   if (!folder) return
   process.env.TEST_DATA = folder

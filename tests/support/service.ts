@@ -30,11 +30,26 @@ async function freshData() {
   return own
 }
 
-/** On the Postgres server of the tests each service gets a database of its own. */
+const readyForUse = 'ready_for_use'
+
+/** On the Postgres server of the tests: what the others are copied from. */
+export async function makeReadyDatabase(server: string) {
+  const admin = postgres(`${server}/postgres`, { max: 1, onnotice: () => {} })
+  await admin.unsafe(`create database ${readyForUse}`)
+  await admin.end()
+  const folder = newFolder()
+  const service = await startService(
+    readSettings({ PORT: '0', DATA_DIR: folder, DATABASE_URL: `${server}/${readyForUse}`, DEMO: '0' }),
+  )
+  await service.close()
+  rmSync(folder, { recursive: true })
+}
+
+/** Each service gets one of its own. */
 async function ownDatabase(server: string) {
   const name = `test_${randomUUID().replaceAll('-', '')}`
   const admin = postgres(`${server}/postgres`, { max: 1, onnotice: () => {} })
-  await admin.unsafe(`create database ${name}`)
+  await admin.unsafe(`create database ${name} template ${readyForUse} strategy file_copy`)
   return {
     url: `${server}/${name}`,
     drop: async () => {

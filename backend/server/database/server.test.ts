@@ -47,7 +47,7 @@ test.runIf(address)('a start says when the server may run out of connections', a
 })
 
 describe.runIf(address)('a server that comes and goes', () => {
-  const { hostname, port, username } = new URL(address ?? 'postgres://localhost')
+  const { hostname, port, username } = new URL(address || 'postgres://localhost')
   const lines = new Set<Socket>()
   let isSilent = false
   /** Stands between the service and the server, and can be cut. */
