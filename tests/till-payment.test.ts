@@ -121,3 +121,32 @@ test('a card approved after «No ha cobrado»: the till says that it has paid, a
   await leaveTicket()
   expect(await paid(4)).toEqual([{ amount: 14, method: 'myPOS', table: 'libre' }])
 })
+
+test('cash opens the drawer, unless the office has switched that off', async () => {
+  const opened = async () =>
+    (await ticketsOf(service)).filter(({ text }) => text.includes('Se abre el cajón')).length
+  const payInCash = async (price: number) => {
+    await openTable(1, price)
+    await press('Efectivo')
+    await press('50€')
+    await press('Cobrar Efectivo')
+    const change = till.getByRole('dialog', { name: 'CAMBIO' })
+    await change.waitFor()
+    const says = await change.getByText('Cajón abierto').count()
+    await press('HE ENTREGADO EL CAMBIO')
+    await leaveTicket()
+    return says
+  }
+  const before = await opened()
+  expect(await payInCash(11)).toBe(1)
+  await expect.poll(opened).toBe(before + 1)
+
+  const heard = till.waitForResponse('**/rest/locales?*')
+  await sql(`update locales set config_impresoras = config_impresoras || '{"open_drawer": false}'`)
+  await heard
+  expect(await payInCash(12)).toBe(0)
+  expect(await opened()).toBe(before + 1)
+  // whoever needs it still gets it open
+  await press('Cajón')
+  await expect.poll(opened).toBe(before + 2)
+})

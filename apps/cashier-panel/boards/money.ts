@@ -17,7 +17,7 @@ import { device } from '../device.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { dueFor } from '../payment/outside-orders.ts'
 import { printCancellation } from '../printing/cancel-ticket.ts'
-import { abrirCajonMonedero } from '../register/index.ts'
+import { openDrawerForCash } from '../register/index.ts'
 import { isRegisterOpen } from '../register/opening.ts'
 import { openTakeawayPayModal } from '../takeaway/index.ts'
 import { codeOf, isDelivery, isWithRider, linesOf, methodOfRider } from './life.ts'
@@ -50,7 +50,7 @@ export async function _confirmRiderCash(id: string) {
     if (!done) return
   }
   mostrarNotificacion('✅ Cobro confirmado', 'success')
-  if (method === 'Efectivo') abrirCajonMonedero()
+  if (method === 'Efectivo') openDrawerForCash()
 }
 
 /** Answers the orders whose money is there. */

@@ -4,7 +4,8 @@ import { wayOfPaying } from '../../../domain/ways-of-paying.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { modal, openLayer } from '../../shared/kit/index.ts'
-import { abrirCajonMonedero } from '../register/index.ts'
+import { opensForCash } from '../printing/terminal.ts'
+import { openDrawerForCash } from '../register/index.ts'
 import { calculator } from './calculator.ts'
 import { toldAlready, whenChargedAfterAll } from './card-charges.ts'
 import { cardDialog } from './card-dialog.ts'
@@ -47,7 +48,7 @@ export async function take(payment: Payment) {
   toldAlready(payment.key)
   if (isCash(payment)) {
     show(payment)
-    abrirCajonMonedero()
+    openDrawerForCash()
   } else if (close) setTimeout(close, payment.onTerminal ? timeToRead : 0)
   else finish(payment)
 }
@@ -104,7 +105,11 @@ const change = ({ checkout, typed }: Payment, close: () => void) =>
     title: 'CAMBIO',
     size: 'small',
     body: html`<div class="text-center">
-      <p class="flex items-center justify-center gap-2 font-medium text-success">${icon('point_of_sale')} Cajón abierto</p>
+      ${
+        opensForCash()
+          ? html`<p class="flex items-center justify-center gap-2 font-medium text-success">${icon('point_of_sale')} Cajón abierto</p>`
+          : nothing
+      }
       <p class="money py-6 text-7xl" role="status">${formatPrice(changeDue(typed, checkout.amount))}</p>
       <p class="text-sm">POR FAVOR, ENTREGA EL CAMBIO AL CLIENTE Y CIERRA EL CAJÓN PARA FINALIZAR.</p>
     </div>`,

@@ -101,11 +101,14 @@ export function receiptPrinter() {
   return { address: epos && ip ? ip : (barPrinter() ?? kitchenPrinter()), copies: double_copy ? 2 : 1 }
 }
 
-/** The drawer is wired to the printer of the receipts, unless that one is set not to open it. */
+/** The drawer is wired to the printer of the receipts. */
 export function drawerPrinter() {
-  const { ip, epos, open_drawer = true } = getReceiptPrinterConfig()
-  return epos && open_drawer ? ip : undefined
+  const { ip, epos } = getReceiptPrinterConfig()
+  return epos ? ip : undefined
 }
+
+/** Whether cash that is taken opens the drawer: the office may switch that off for one till, or for all. */
+export const opensForCash = () => restaurant.printers.open_drawer !== false && ownRow()?.abrir_cajon !== false
 
 // ---------------------------------------------------------------- the dialog
 

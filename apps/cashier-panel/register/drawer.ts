@@ -5,7 +5,7 @@
 import { pulse } from '../../../domain/tickets/document.ts'
 import { print, problemOf } from '../../shared/dining-room/printers.ts'
 import { mostrarNotificacion } from '../notice.ts'
-import { drawerPrinter } from '../printing/terminal.ts'
+import { drawerPrinter, opensForCash } from '../printing/terminal.ts'
 
 export async function abrirCajonMonedero() {
   const address = drawerPrinter()
@@ -14,6 +14,9 @@ export async function abrirCajonMonedero() {
   if (result.outcome !== 'printed')
     mostrarNotificacion(`⚠️ El cajón no se ha abierto. ${problemOf(address, result)}`, 'warning', 8000)
 }
+
+/** Cash has been taken. Where the drawer stays closed then, whoever needs it opens it by its button. */
+export const openDrawerForCash = () => opensForCash() && abrirCajonMonedero()
 
 const hidden = '@media print { body > * { display: none !important } }'
 

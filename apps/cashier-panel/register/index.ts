@@ -3,7 +3,7 @@ import { openCierreCajaModal } from './closing.ts'
 import { openAperturaModal } from './opening.ts'
 import { cashSession } from './session.ts'
 
-export { abrirCajonMonedero } from './drawer.ts'
+export { abrirCajonMonedero, openDrawerForCash } from './drawer.ts'
 export { openHistorialCierres } from './history.ts'
 export { openRetiradaModal } from './withdrawal.ts'
 
