@@ -53,6 +53,8 @@ export interface CartRow {
 export interface TableNow {
   /** By which the backend knows whether this is still all. */
   marca?: string
+  /** Another number once the restaurant has changed its settings. */
+  ajustes?: number
   estado: string
   /** No till is open: the menu can be read, and that is all. */
   cerrado: boolean

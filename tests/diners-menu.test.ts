@@ -1,5 +1,6 @@
 /** A guest reads the menu on the own phone: in which language, what a dish is and costs, what a search finds, the assistant. */
 import { expect, test } from 'vitest'
+import { callFunction } from './support/callers.ts'
 import { openDiner, tableOf } from './support/diner.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 
@@ -102,6 +103,22 @@ test('a call for the waiter ends when the staff have seen it', async () => {
   })
   await sql('update mesas set llamada_camarero = false')
   await page.getByRole('button', { name: 'Llamar' }).waitFor()
+  await page.context().close()
+})
+
+test('a restaurant that takes no more calls has none, also from phones that are at a table already', async () => {
+  const page = await openDiner(browser, service, '5')
+  const call = page.getByRole('button', { name: 'Llamar' })
+  await call.waitFor()
+  await sql('update locales set waiter_call_active = false, bot_active = false')
+  await sql('update mesas set llamada_camarero = false')
+  await call.waitFor({ state: 'detached' })
+  expect(await page.getByRole('button', { name: 'Chef AI' }).count()).toBe(0)
+  const { caller } = await tableOf(service, '5')
+  await expect(
+    callFunction(service.ground.db, caller, 'rpc_llamar_camarero', { p_llamar: true }),
+  ).rejects.toThrow('Avisa a tu camarero')
+  await sql('update locales set waiter_call_active = true, bot_active = true')
   await page.context().close()
 })
 

@@ -15,13 +15,19 @@ import { inOwnLanguage, ownTranslations, translated, withCoursesTranslated } fro
 /** Answers whether there is such a table. */
 export async function openTable(token: string) {
   backendClient.atTable(token)
-  const { data, error } = await backendClient.rpc('rpc_carta_mesa')
+  const error = await readRestaurant()
   if (error) throw error
-  if (!data) return false
+  return page.table !== null
+}
+
+/** The restaurant, and what it offers at its tables besides the menu. Answers why it could not be read. */
+async function readRestaurant() {
+  const { data, error } = await backendClient.rpc('rpc_carta_mesa')
+  if (!data) return error
   const { mesa, local, asistente, club } = data
   Object.assign(page, { table: mesa, restaurant: local, clubRules: club, assistantName: asistente })
   takeCurrencyOf(local.config_fiscal)
-  return true
+  return null
 }
 
 // ---------------------------------------------------------------- the menu
@@ -109,6 +115,8 @@ function hearProduct({ event, new: now, old }: Change<Rows['productos']>) {
 
 /** The guests whose table this page has shown first, or whom its diner has joined. It learns nothing of those who come next. */
 let ours = isReloaded() ? remembered<string>('seating')[0] : undefined
+/** As which the page has read the restaurant's. */
+let settings: number | undefined
 let reading: Promise<void> | null = null
 let again = false
 const listeners: ((before: TableNow) => void)[] = []
@@ -142,6 +150,9 @@ async function read() {
     const before = page.now
     // nothing comes while all is as this phone has it
     if (data) page.now = data
+    // the waiter's button, the assistant or the currency may be others now
+    settings ??= page.now.ajustes
+    if (settings !== page.now.ajustes && !(await readRestaurant())) settings = page.now.ajustes
     if (page.now.yo || !ours) {
       ours = page.now.sesion?.id
       remember('seating', [ours])

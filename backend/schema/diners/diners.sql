@@ -237,6 +237,7 @@ begin
   end if;
   return jsonb_build_object(
     'marca', mark,
+    'ajustes', (select version from public.locales where id = at_table.local_id),
     'estado', at_table.estado,
     'cerrado', private.is_closed(at_table.local_id),
     'llamada_camarero', coalesce(at_table.llamada_camarero, false),
@@ -276,6 +277,8 @@ begin
   end if;
   if at_table.llamada_camarero is not distinct from p_llamar then
     return;
+  elsif p_llamar and not (select waiter_call_active from public.locales where id = at_table.local_id) then
+    raise 'Aquí no se llama desde el móvil. Avisa a tu camarero.';
   elsif p_llamar then
     perform private.must_be_a_party('llamadas', p_device_id);
   end if;
