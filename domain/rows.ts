@@ -3332,12 +3332,14 @@ export interface Functions {
       email: string
       telefono: string
       nivel: string
+      porcentaje: number
       activo: boolean
       fecha_baja: string
       objetivo_anual_ventas: number
       objetivo_anual_premio: number
       total_ventas: number
       clientes_activos: number
+      comision_mes: number
     }[]
   }
   superadmin_get_contrato_full: {
@@ -3566,6 +3568,7 @@ export const schemaFiles = [
   'changes/024_sign_up.sql',
   'changes/025_those_who_run_the_service.sql',
   'changes/026_news.sql',
+  'changes/027_past_prices.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',

@@ -2,7 +2,7 @@
 import { html } from 'lit-html'
 import { backendClient } from '../shared/backend/index.ts'
 import type { ConsoleView } from '../shared/console/index.ts'
-import { type StateLook, stateBadge } from '../shared/console/state-badge.ts'
+import { subscriptionBadge } from '../shared/console/state-badge.ts'
 import { dayOf, euros } from '../shared/console/written.ts'
 import { iconButton } from '../shared/icon.ts'
 import { newList } from '../shared/kit/index.ts'
@@ -16,22 +16,6 @@ const assigned = newList({
     return { ...answer, data: answer.data.map(client => ({ ...client, id: client.local_id })) }
   },
 })
-
-/** What the card provider calls a subscription, in words for a person. */
-const states: Record<string, StateLook> = {
-  active: ['Activo', 'badge-success'],
-  canceled: ['Cancelado', 'badge-error'],
-  past_due: ['Impago', 'badge-warning'],
-  incomplete: ['Pago pendiente', 'badge-warning'],
-  incomplete_expired: ['Pago expirado', 'badge-error'],
-  unpaid: ['Sin pagar', 'badge-error'],
-  trialing: ['Periodo prueba', 'badge-primary'],
-}
-
-function stateOf(status: string | null) {
-  const known = status || 'active'
-  return stateBadge(states[known] ?? [known, ''])
-}
 
 /** The tab takes this one's sign-in along; the backend decides whether it opens there. */
 export const impersonate = (id: string, name: string) =>
@@ -56,7 +40,7 @@ export const clients: ConsoleView = {
         Estado: {
           width: '8.5rem',
           phone: 'beside',
-          draw: ({ subscription_status }) => stateOf(subscription_status),
+          draw: ({ subscription_status }) => subscriptionBadge(subscription_status),
         },
         Bonus: { width: '4rem', kind: 'amount', draw: ({ bonus_euros }) => euros(bonus_euros, 0) },
         'Fecha venta': { width: '6rem', kind: 'number', draw: ({ fecha_venta }) => dayOf(fecha_venta) },

@@ -1,10 +1,10 @@
 /** The level that a rep has reached, and what comes with it each month. */
 import { html, nothing } from 'lit-html'
-import { levelLook } from '../../domain/rep-levels.ts'
 import type { Functions } from '../../domain/rows.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { figureCard } from '../shared/console/figure-card.ts'
 import type { ConsoleView } from '../shared/console/index.ts'
+import { levelColour } from '../shared/console/level-colour.ts'
 import { euros } from '../shared/console/written.ts'
 import { newList } from '../shared/kit/index.ts'
 import { notRead } from '../shared/kit/notice.ts'
@@ -37,7 +37,7 @@ const figures = (now: Standing) => html`
     ${figureCard(
       'Mi nivel',
       html`<span class="flex items-center gap-2">
-        <span class="size-4 shrink-0 rounded-full" style="background:${levelLook(now.nivel).colour}"></span>${now.nivel}
+        <span class="size-4 shrink-0 rounded-full" style="background:${levelColour(now.nivel)}"></span>${now.nivel}
       </span>`,
     )}
     ${figureCard('% Recurrente', `${now.porcentaje}%`)}

@@ -17,8 +17,6 @@ interface Choice {
 export const book = {
   /** By the rep. */
   sales: new Map<string, Sale[]>(),
-  /** What each rep has earned so far in the running month, as it was settled last. */
-  commissions: new Map<string, number>(),
   /** Those that a sale or a set-up may name, by their names. */
   restaurants: [] as Choice[],
   /** Why some of the figures are missing. */
@@ -26,13 +24,11 @@ export const book = {
 }
 
 export const loadComerciales = oneAtATime(async () => {
-  const month = new Date().toISOString().slice(0, 7)
-  const [sales, commissions, restaurants, gone, states] = await Promise.all([
+  const [sales, restaurants, gone, states] = await Promise.all([
     backendClient
       .from('comercial_ventas')
       .select('comercial_id, plan_vendido, periodo, precio_mensual, local_id')
       .eq('es_renovacion', false),
-    backendClient.from('comercial_liquidaciones').select('comercial_id, total').eq('mes', month),
     backendClient.rpc('superadmin_get_locales'),
     backendClient.rpc('superadmin_get_locales_eliminados_ids'),
     backendClient.rpc('superadmin_get_locales_status'),
@@ -44,7 +40,7 @@ export const loadComerciales = oneAtATime(async () => {
     return showToast(`Error: ${reps.failure}`, 'error')
   }
   const deleted = new Set(gone.data?.map(({ id }) => id))
-  const answers = [sales, commissions, restaurants, gone, states]
+  const answers = [sales, restaurants, gone, states]
   Object.assign(book, {
     sales: groupBy(
       salesOf({
@@ -55,7 +51,6 @@ export const loadComerciales = oneAtATime(async () => {
       }),
       sale => sale.comercial_id,
     ),
-    commissions: new Map(commissions.data?.map(({ comercial_id, total }) => [comercial_id, total])),
     restaurants: (restaurants.data ?? [])
       .filter(({ id }) => !deleted.has(id))
       .map(({ id, nombre, owner_email }) => ({ id, nombre: nombre || owner_email || '—' }))
@@ -66,10 +61,7 @@ export const loadComerciales = oneAtATime(async () => {
 })
 publish({ loadComerciales })
 
-export const salesFigures = ({ id }: Rep) => ({
-  ...figuresOf(book.sales.get(id) ?? [], soldPlans()),
-  commission: book.commissions.get(id) ?? 0,
-})
+export const salesFigures = ({ id }: Rep) => figuresOf(book.sales.get(id) ?? [], soldPlans())
 
 /** For a form that names one. */
 export const activeReps = () =>

@@ -42,7 +42,7 @@ export const comerciales: ConsoleView = {
 }
 
 function figures() {
-  const all = reps.rows?.map(salesFigures)
+  const all = reps.rows?.map(rep => ({ ...salesFigures(rep), commission: rep.comision_mes }))
   const sum = (of: 'active' | 'monthly' | 'commission') => sumMoney((all ?? []).map(figures => figures[of]))
   return html`<div class="grid grid-cols-2 gap-3 lg:grid-cols-4 lg:gap-4">
     ${figureCard('Comerciales', all?.length ?? '—')}

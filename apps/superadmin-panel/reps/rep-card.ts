@@ -1,6 +1,5 @@
 /** One sales rep: the level, what the restaurants bring, and how far the year's target is. */
 import { html, nothing } from 'lit-html'
-import { levelLook } from '../../../domain/rep-levels.ts'
 import { dayOf, euros } from '../../shared/console/written.ts'
 import { busyLabel } from '../../shared/kit/index.ts'
 import { levelBadge, repMark } from '../rep-badges.ts'
@@ -11,9 +10,9 @@ import { openComercialRestaurantesModal } from './restaurants.ts'
 import { openObjetivoModal } from './target.ts'
 
 export function repCard(rep: Rep) {
-  const { id, nombre, email, nivel, fecha_baja, objetivo_anual_ventas: target, total_ventas } = rep
-  const { active, monthly, commission, plans } = salesFigures(rep)
-  const { porcentaje } = levelLook(nivel)
+  const { id, nombre, email, nivel, porcentaje, fecha_baja, objetivo_anual_ventas: target } = rep
+  const { total_ventas, comision_mes } = rep
+  const { active, monthly, plans } = salesFigures(rep)
   const isAway = isOnLeave(rep)
   const button = `btn flex-1 ${isAway ? 'bg-base-100' : ''}`
   return html`<article class="card h-full gap-4 bg-base-100 p-5 ${isAway ? 'border border-dashed border-base-content/30 bg-base-200' : ''}">
@@ -25,12 +24,12 @@ export function repCard(rep: Rep) {
       </div>
     </header>
     <p class="flex flex-wrap items-center gap-2 text-sm">
-      ${levelBadge(nivel, `${nivel || '?'} · ${porcentaje}%`)}
+      ${levelBadge(nivel, `${nivel} · ${porcentaje}%`)}
       ${fecha_baja ? html`<span class="badge badge-soft badge-error">Baja: ${dayOf(fecha_baja)}</span>` : nothing}
     </p>
     <dl class="grid grid-cols-2 gap-x-4 gap-y-2">
       ${figure(`${active}`, 'activos')} ${figure(euros(monthly, 0), 'aporta/mes')}
-      ${figure(euros(commission, 0), 'comisión mes')} ${figure(`${total_ventas}/${target || '—'}`, 'objetivo año')}
+      ${figure(euros(comision_mes, 0), 'comisión mes')} ${figure(`${total_ventas}/${target || '—'}`, 'objetivo año')}
     </dl>
     ${
       target > 0

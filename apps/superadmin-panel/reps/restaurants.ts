@@ -1,5 +1,6 @@
 /** The restaurants that a sales rep has brought, those that have left too. */
 import { html } from 'lit-html'
+import { subscriptionBadge } from '../../shared/console/state-badge.ts'
 import { euros } from '../../shared/console/written.ts'
 import { publish } from '../../shared/handlers.ts'
 import { openDialog, stepOutOfDialog } from '../../shared/kit/index.ts'
@@ -57,8 +58,7 @@ const columns: Parameters<typeof table<Sale & { id: string }>>[1]['columns'] = {
   },
   Estado: {
     width: '8rem',
-    draw: ({ subscription_status: state }) =>
-      html`<span class=${looks[state ?? ''] ?? 'opacity-75'}>${state ?? '—'}</span>`,
+    draw: ({ subscription_status }) => subscriptionBadge(subscription_status),
   },
   Ficha: {
     width: '5rem',
@@ -66,10 +66,4 @@ const columns: Parameters<typeof table<Sale & { id: string }>>[1]['columns'] = {
     draw: ({ id, nombre }) =>
       html`<button class="btn btn-ghost px-2" @click=${() => openRestaurantDetail(id, nombre ?? '')}>Ficha</button>`,
   },
-}
-
-const looks: Record<string, string> = {
-  active: 'font-medium text-success',
-  canceled: 'font-medium text-error',
-  past_due: 'font-medium text-error',
 }

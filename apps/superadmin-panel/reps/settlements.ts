@@ -15,8 +15,8 @@ import { loadComerciales } from './data.ts'
 type Line = Functions['superadmin_generate_liquidacion']['answer'][number]
 type Settlement = Rows['comercial_liquidaciones']
 
-/** "2027-01" */
-const thisMonth = () => new Date().toLocaleDateString('sv').slice(0, 7)
+/** "2027-01", where the service keeps its books. */
+const thisMonth = () => new Date().toLocaleDateString('sv', { timeZone: 'Europe/Madrid' }).slice(0, 7)
 
 const shown = {
   month: thisMonth(),

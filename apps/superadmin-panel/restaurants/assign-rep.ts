@@ -1,6 +1,5 @@
 /** Gives a restaurant its sales rep with what was agreed, or takes it out of a rep's care. */
 import { html } from 'lit-html'
-import { levelLook } from '../../../domain/rep-levels.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { mailAddress } from '../../shared/console/written.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -50,7 +49,7 @@ export async function quickAssignComercial(id: string, name: string) {
   loadRestaurantDirectory()
 }
 
-const level = ({ nivel }: Rep) => levelBadge(nivel, `${nivel} · ${levelLook(nivel).porcentaje}%`)
+const level = ({ nivel, porcentaje }: Rep) => levelBadge(nivel, `${nivel} · ${porcentaje}%`)
 
 const chosenRep = (rep: Rep, clear: () => void) => html`
   <div class="flex min-h-14 items-center gap-3 rounded-box border border-primary bg-primary/10 px-4 py-1">

@@ -17,8 +17,19 @@ grant select on public.planes to zantivo_account;
 create policy "those who sell read it" on public.planes for select to zantivo_account
   using ((select access.operates() or access.rep() is not null));
 
+create table private.past_prices (
+  plan text not null,
+  precio_mensual numeric not null,
+  hasta timestamptz not null default now()
+);
+comment on table private.past_prices is 'What stood in the list until then: a new price changes nothing of the months before it.';
+
 /** The price list of the settings, as the service starts. */
 create function private.keep_price_list(plans jsonb) returns void language sql set search_path = '' as $$
+  insert into private.past_prices (plan, precio_mensual)
+  select nombre, precio_mensual from public.planes
+  where (nombre, precio_mensual) not in (
+    select nombre, precio_mensual from jsonb_populate_recordset(null::public.planes, plans));
   delete from public.planes where nombre not in (select plan ->> 'nombre' from jsonb_array_elements(plans) plan);
   insert into public.planes select plan.*
   from jsonb_populate_recordset(null::public.planes, plans) plan

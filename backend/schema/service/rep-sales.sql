@@ -94,11 +94,15 @@ create function private.clients_of(rep uuid, mes text) returns table (
   bonus_euros numeric, fecha_venta timestamptz, is_paying boolean, monthly numeric)
   language sql stable set search_path = '' as $$
   select v.local_id, l.nombre, sold.plan, state.then, v.periodo, v.precio_mensual, v.bonus_euros, v.fecha_venta, paying.yes,
-    case when paying.yes and v.periodo = 'mensual' then coalesce(nullif(p.precio_mensual, 0), v.precio_mensual) else 0 end
+    case when paying.yes and v.periodo = 'mensual' then coalesce(nullif(listed.price, 0), v.precio_mensual) else 0 end
   from private.all_sales v
   join public.locales l on l.id = v.local_id
   cross join lateral (select case when v.ended_at is null then l.plan_suscripcion else v.plan_vendido end as plan) sold
   left join public.planes p on p.nombre = sold.plan
+  cross join lateral (
+    select coalesce((
+      select past.precio_mensual from private.past_prices past
+      where past.plan = sold.plan and private.month_of(past.hasta) > mes order by past.hasta limit 1), p.precio_mensual) as price) listed
   cross join lateral (
     select coalesce((
       select coalesce(s.subscription_status, 'active') from private.past_subscriptions s
@@ -161,18 +165,21 @@ grant execute on function public.comercial_get_clientes, public.comercial_resume
 
 -- ---------------------------------------------------------------- the operators
 
+/** `total_ventas` are those of this year, `comision_mes` what this month has brought as it was reckoned last. */
 create function public.superadmin_get_comerciales() returns table (
-  id uuid, nombre text, email text, telefono text, nivel text, activo boolean, fecha_baja timestamptz,
-  objetivo_anual_ventas integer, objetivo_anual_premio numeric, total_ventas integer, clientes_activos integer)
+  id uuid, nombre text, email text, telefono text, nivel text, porcentaje integer, activo boolean, fecha_baja timestamptz,
+  objetivo_anual_ventas integer, objetivo_anual_premio numeric, total_ventas integer, clientes_activos integer, comision_mes numeric)
   language plpgsql stable security definer set search_path = '' as $$
 begin
   perform private.must_operate();
   return query
-    select c.id, c.nombre, c.email, c.telefono, standing.nivel, c.activo, c.fecha_baja, c.objetivo_anual_ventas,
+    select c.id, c.nombre, c.email, c.telefono, standing.nivel, standing.porcentaje, c.activo, c.fecha_baja, c.objetivo_anual_ventas,
       c.objetivo_anual_premio,
       (select count(*)::integer from private.sales_made s where s.comercial_id = c.id
         and left(private.month_of(s.fecha_venta), 4) = left(private.month_of(now()), 4)),
-      standing.clientes
+      standing.clientes,
+      coalesce((select l.total from public.comercial_liquidaciones l
+        where l.comercial_id = c.id and l.mes = private.month_of(now())), 0)
     from public.comerciales c cross join lateral private.standing(c.id, private.month_of(now())) standing
     order by c.nombre;
 end $$;

@@ -1,5 +1,6 @@
 /** What the reps earn. The months lie in the past; the second argument of `settle` is the day on which somebody presses the button. */
 import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { readPriceList } from '../../../domain/price-list.ts'
 import { account, aRestaurant, callFunction } from '../../../tests/support/callers.ts'
 import { db, sql, startService } from '../../../tests/support/site.ts'
 import type { Caller } from '../../server/database/index.ts'
@@ -74,6 +75,17 @@ async function ended(restaurant: string, day: string, next?: string) {
   )
 }
 
+/** The service starts with another price of "Básico". */
+const listAt = (precio: number) =>
+  sql(
+    'select private.keep_price_list($1::text::jsonb)',
+    JSON.stringify(
+      readPriceList(
+        JSON.stringify(prices.map(plan => (plan.nombre === 'Básico' ? { ...plan, precio } : plan))),
+      ),
+    ),
+  )
+
 const settle = (month: string, today: string) =>
   sql('select private.settle($1, $2::text::timestamptz)', month, today)
 
@@ -111,11 +123,13 @@ test('three months: new sales, a higher level, another price, another rep, a res
   ]
   expect(await amounts('2026-02')).toEqual(february)
 
-  await sql(`update planes set precio_mensual = 50 where nombre = 'Básico'`)
+  await listAt(50)
   await sql(`update locales set subscription_status = 'past_due' where id = $1::text::uuid`, chain)
   await sql(`update private.past_subscriptions set hasta = '2026-03-20'`)
-  // this card fails when the month is over
+  await sql(`update private.past_prices set hasta = '2026-03-10'`)
+  // this card fails when the month is over, and the list changes once more
   await sql(`update locales set subscription_status = 'past_due' where id = $1::text::uuid`, first)
+  await listAt(70)
   await settle('2026-03', '2026-04-01')
   expect(await amounts('2026-03')).toEqual([
     'Ana Bronce 0: 0 + 0 + 45 + 0 + 0 = 45 pendiente',
@@ -124,7 +138,8 @@ test('three months: new sales, a higher level, another price, another rep, a res
   await settle('2026-01', '2026-04-01')
   await settle('2026-02', '2026-04-01')
   expect([await amounts('2026-01'), await amounts('2026-02')]).toEqual([january, february])
-  await sql(`update planes set precio_mensual = 39.9 where nombre = 'Básico'`)
+  await listAt(39.9)
+  await sql('delete from private.past_prices')
 })
 
 test('a month follows what happens while it runs, and is fixed by the first press after its end', async () => {
