@@ -5,12 +5,11 @@ import type { Functions } from '../../domain/rows.ts'
 import { ticketName } from '../../domain/support-chat.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { type ConsoleView, reopenView } from '../shared/console/index.ts'
-import { answerField, bubble, drafts, talk, talkEntry, talkPanel } from '../shared/console/talk.ts'
-import { redraw } from '../shared/draw.ts'
+import { newOpenChat } from '../shared/console/open-chat.ts'
+import { answerField, bubble, talk, talkEntry, talkPanel } from '../shared/console/talk.ts'
 import { publish } from '../shared/handlers.ts'
 import { icon, iconButton } from '../shared/icon.ts'
-import { busyLabel, isBusy, listView, newList, once } from '../shared/kit/index.ts'
-import { oneAtATime } from '../shared/one-at-a-time.ts'
+import { busyLabel, listView, newList } from '../shared/kit/index.ts'
 import { withLinks } from '../shared/support-chat/words.ts'
 import { showToast } from '../shared/toast.ts'
 import { rep } from './session.ts'
@@ -20,74 +19,47 @@ type Message = Functions['comercial_get_mensajes']['answer'][number]
 const me = () => rep()?.id ?? null
 const list = newList({ read: () => backendClient.rpc('comercial_get_tickets', { p_comercial_id: me() }) })
 
-/** `messages` is null until they have been read. */
-const open = {
-  id: '',
-  name: '',
-  messages: null as Message[] | null,
-  failure: '',
-}
+const open = newOpenChat<Message>({
+  read: p_chat_id => backendClient.rpc('comercial_get_mensajes', { p_chat_id, p_comercial_id: me() }),
+  store: (p_chat_id, p_contenido, p_id) =>
+    backendClient.rpc('comercial_send_message', { p_chat_id, p_contenido, p_comercial_id: me(), p_id }),
+})
+/** Whose chat it is. */
+let openName = ''
 
 function openTicket(id: string, name: string) {
-  if (id !== open.id) Object.assign(open, { id, name, messages: null, failure: '' })
-  return readMessages()
+  openName = name
+  if (id !== open.id) open.show(id)
+  return open.readMessages()
 }
 
 /** A restaurant may have gone to another rep meanwhile, and its tickets with it. */
 async function loadTickets() {
   await list.load()
   if (!open.id || !list.rows || list.rows.some(({ id }) => id === open.id)) return
-  showToast(`${open.name} ya no es de tus clientes.`, 'info')
+  showToast(`${openName} ya no es de tus clientes.`, 'info')
   closeTicket()
 }
 
 /** Answers whether there was one. */
 function closeTicket() {
-  const wasOpen = open.id !== ''
-  Object.assign(open, { id: '', messages: null, failure: '' })
-  redraw()
+  const wasOpen = open.id !== null
+  open.show(null)
   return wasOpen
 }
 
-const readMessages = oneAtATime(async () => {
-  const { id } = open
-  if (!id) return
-  redraw()
-  const { data, error } = await backendClient.rpc('comercial_get_mensajes', {
-    p_chat_id: id,
-    p_comercial_id: me(),
-  })
-  if (open.id !== id) return
-  if (data) open.messages = data
-  open.failure = error?.message ?? ''
-  redraw()
-})
-
-/** It stays in its field until it is stored. */
-const sendTicketMessage = () =>
-  once('answer', async () => {
-    const { id } = open
-    const draft = drafts.get(id)
-    if (!id || !draft?.text.trim()) return
-    const { error } = await backendClient.rpc('comercial_send_message', {
-      p_chat_id: id,
-      p_contenido: draft.text.trim(),
-      p_comercial_id: me(),
-      p_id: draft.id,
-    })
-    if (error) {
-      showToast(`Error al enviar: ${error.message || 'desconocido'}`, 'error')
-      return loadTickets()
-    }
-    drafts.delete(id)
-    await readMessages()
-  })
+async function sendTicketMessage() {
+  const error = await open.send()
+  if (!error) return
+  showToast(`Error al enviar: ${error.message || 'desconocido'}`, 'error')
+  await loadTickets()
+}
 
 /** Messages of the own restaurants are all that this account hears of. */
 export function followTickets() {
   const look = async () => {
     await loadTickets()
-    await readMessages()
+    await open.readMessages()
   }
   backendClient
     .channel('comercial-tickets')
@@ -147,7 +119,7 @@ function entry(ticket: Functions['comercial_get_tickets']['answer'][number]) {
 
 const conversation = () =>
   talkPanel(
-    open.id !== '',
+    open.id !== null,
     open.id
       ? [heading(), messages(), answerRow()]
       : html`<p class="m-auto p-6 text-center text-lg font-medium">Selecciona un ticket</p>`,
@@ -157,18 +129,17 @@ const heading = () => html`
   <header class="flex min-h-14 items-center gap-2 border-b border-base-300 px-3 md:px-5">
     ${iconButton('arrow_back', 'Volver', closeTicket, 'md:hidden')}
     ${icon('forum', 'opacity-60')}
-    <h2 class="min-w-0 flex-1 truncate text-lg font-bold">${open.name}</h2>
+    <h2 class="min-w-0 flex-1 truncate text-lg font-bold">${openName}</h2>
   </header>`
 
 const messages = () =>
-  talk({
-    failure: open.failure,
-    read: readMessages,
-    bubbles: open.messages?.length
+  talk(
+    open,
+    open.messages?.length
       ? repeat(open.messages, ({ id }) => id, message)
       : open.messages &&
-        html`<p class="text-center opacity-75">Sin mensajes aún. Escribe algo para empezar la conversación.</p>`,
-  })
+          html`<p class="text-center opacity-75">Sin mensajes aún. Escribe algo para empezar la conversación.</p>`,
+  )
 
 /** A rep's name stands in brackets before the words; a customer may type the same. */
 function whoSaid({ autor, contenido }: Pick<Message, 'autor' | 'contenido'>) {
@@ -189,10 +160,8 @@ function message(one: Message) {
 }
 
 const answerRow = () =>
-  answerField({
-    chat: open.id,
+  answerField(open, {
     placeholder: 'Escribe un mensaje...',
-    isBusy: isBusy('answer'),
     send: sendTicketMessage,
-    button: html`<button class="btn btn-primary">${busyLabel('answer', icon('send'), '')} Enviar</button>`,
+    button: html`<button class="btn btn-primary">${busyLabel(open, icon('send'), '')} Enviar</button>`,
   })

@@ -1,22 +1,9 @@
 /** A support conversation as those who answer see it: what was said, and the field for the answer. */
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { idempotencyKey } from '../idempotency-key.ts'
 import { notRead } from '../kit/notice.ts'
 import { enterSends } from '../support-chat/enter-sends.ts'
-
-/**
- * What has been begun, by its chat: it must not go to another restaurant, and is there again when one comes back. Other words are
- * another message, with an id of its own.
- */
-export const drafts = new Map<string, { text: string; id: string }>()
-
-interface Talk {
-  failure: string
-  read: () => unknown
-  /** Nothing until it has been read. */
-  bubbles: unknown
-}
+import type { OpenChat } from './open-chat.ts'
 
 /** One in the list of conversations. */
 export const talkEntry = (isOpen: boolean, open: () => unknown, inside: unknown) => html`
@@ -33,11 +20,14 @@ export const talkPanel = (isOpen: boolean, inside: unknown) => html`
     aria-label="Conversación"
   >${inside}</section>`
 
-/** Turned over, the box stays at its end while messages and pictures come in, unless somebody reads further up. */
-export const talk = ({ failure, read, bubbles }: Talk) => html`
+/**
+ * What was said; `bubbles` is nothing until it has been read. Turned over, the box stays at its end while messages and pictures come
+ * in, unless somebody reads further up.
+ */
+export const talk = ({ failure, readMessages }: OpenChat, bubbles: unknown) => html`
   <div class="flex min-h-0 flex-1 flex-col-reverse overflow-y-auto overscroll-contain px-4 md:px-5" tabindex="0" role="log">
     <div class="mb-auto flex flex-col gap-3 py-4">
-      ${notRead('No se han podido leer los mensajes.', failure, read)}
+      ${notRead('No se han podido leer los mensajes.', failure, readMessages)}
       ${bubbles ?? (failure ? nothing : html`<div class="skeleton h-16 w-2/3" aria-busy="true"></div>`)}
     </div>
   </div>`
@@ -69,9 +59,7 @@ export const bubble = ({ look, author, words, photo, more, id }: Bubble) => html
   </div>`
 
 interface AnswerField {
-  chat: string
   placeholder: string
-  isBusy: boolean
   send: () => unknown
   /** For its keys. */
   pressed?: (event: KeyboardEvent) => unknown
@@ -79,15 +67,10 @@ interface AnswerField {
   button: unknown
 }
 
-export const answerField = ({
-  chat,
-  placeholder,
-  isBusy,
-  send,
-  pressed = enterSends(send),
-  before,
-  button,
-}: AnswerField) => html`
+export const answerField = (
+  chat: OpenChat,
+  { placeholder, send, pressed = enterSends(send), before, button }: AnswerField,
+) => html`
   <form
     class="flex items-end gap-2 border-t border-base-300 p-3 pb-[max(.75rem,env(safe-area-inset-bottom))]"
     @submit=${(event: Event) => {
@@ -102,9 +85,9 @@ export const answerField = ({
       placeholder=${placeholder}
       aria-label=${placeholder}
       maxlength="3500"
-      ?readonly=${isBusy}
-      .value=${live(drafts.get(chat)?.text ?? '')}
-      @input=${({ target }: Event) => drafts.set(chat, { text: (target as HTMLTextAreaElement).value, id: idempotencyKey() })}
+      ?readonly=${chat.isSending()}
+      .value=${live(chat.draft())}
+      @input=${({ target }: Event) => chat.write((target as HTMLTextAreaElement).value)}
       @keydown=${pressed}
     ></textarea>
     ${button}

@@ -3,17 +3,17 @@ import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { incidents, ticketName } from '../../../domain/support-chat.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { answerField, bubble, drafts, talk, talkPanel } from '../../shared/console/talk.ts'
+import { answerField, bubble, talk, talkPanel } from '../../shared/console/talk.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { busyLabel, chosenFile, isBusy, once } from '../../shared/kit/index.ts'
 import { enterSends } from '../../shared/support-chat/enter-sends.ts'
 import { smallPhoto } from '../../shared/support-chat/photo.ts'
 import { withLinks } from '../../shared/support-chat/words.ts'
 import { showToast } from '../../shared/toast.ts'
-import { chats, type Message, open, openedChat, readMessages, refresh, show } from './inbox.ts'
+import { chats, type Message, open, openedChat, refresh, show } from './inbox.ts'
 
 export const conversation = () =>
-  talkPanel(open.id !== null, open.id ? [heading(), messages(), answerRow(open.id)] : nobody())
+  talkPanel(open.id !== null, open.id ? [heading(), messages(), answerRow()] : nobody())
 
 const nobody = () => html`
   <div class="m-auto grid justify-items-center gap-3 p-6 text-center">
@@ -47,15 +47,14 @@ function heading() {
 // ---------------------------------------------------------------- what was said
 
 const messages = () =>
-  talk({
-    failure: open.failure,
-    read: readMessages,
-    bubbles: open.messages && [
+  talk(
+    open,
+    open.messages && [
       open.messages.length ? nothing : html`<p class="text-center opacity-75">Sin mensajes aún</p>`,
       repeat(open.messages, ({ id }) => id, message),
       isBusy('photo') ? bubble({ ...looks.humano, words: 'Subiendo foto... ⏳' }) : nothing,
     ],
-  })
+  )
 
 const message = ({ id, autor, contenido, adjunto_url, creado_el }: Message) =>
   bubble({
@@ -85,37 +84,23 @@ export function timeOf(moment: string) {
 
 // ---------------------------------------------------------------- answering
 
-const answerRow = (chat: string) =>
-  answerField({
-    chat,
+const answerRow = () =>
+  answerField(open, {
     placeholder: 'Escribe tu respuesta...',
-    isBusy: isBusy('answer'),
     send: sendHumanMessage,
     pressed: handleChatKey,
     before: html`<label class="btn btn-ghost btn-square has-focus-visible:outline-2" title="Tomar foto o adjuntar">
       <input class="sr-only" type="file" accept="image/*" aria-label="Tomar foto o adjuntar" @change=${sendPhoto} />
       ${icon('photo_camera')}
     </label>`,
-    button: html`<button class="btn btn-primary btn-square" aria-label="Enviar">${busyLabel('answer', icon('send'), '')}</button>`,
+    button: html`<button class="btn btn-primary btn-square" aria-label="Enviar">${busyLabel(open, icon('send'), '')}</button>`,
   })
 
 export const handleChatKey = enterSends(() => sendHumanMessage())
 
-/** The words stay in their box until they are stored. */
-export const sendHumanMessage = () =>
-  once('answer', async () => {
-    const chat = open.id
-    const draft = drafts.get(chat ?? '')
-    if (!chat || !draft?.text.trim()) return
-    const { error } = await backendClient.rpc('superadmin_send_message', {
-      p_chat_id: chat,
-      p_contenido: draft.text.trim(),
-      p_id: draft.id,
-    })
-    if (error) return showToast('Error al enviar mensaje', 'error')
-    drafts.delete(chat)
-    await readMessages()
-  })
+export async function sendHumanMessage() {
+  if (await open.send()) showToast('Error al enviar mensaje', 'error')
+}
 
 const sendPhoto = (event: Event) => {
   const file = chosenFile(event)
@@ -131,7 +116,7 @@ const sendPhoto = (event: Event) => {
     })
     if (error) showToast('Error al subir imagen', 'error')
     // it may have arrived all the same
-    await readMessages()
+    await open.readMessages()
   })
 }
 

@@ -3,6 +3,7 @@
 import type { Functions } from '../../../domain/rows.ts'
 import { ticketName } from '../../../domain/support-chat.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { newOpenChat } from '../../shared/console/open-chat.ts'
 import { redraw } from '../../shared/draw.ts'
 import { newList } from '../../shared/kit/index.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
@@ -18,8 +19,11 @@ export const chats = newList<Chat>({
   ],
 })
 
-/** `messages` is null until they have been read. */
-export const open = { id: null as string | null, messages: null as Message[] | null, failure: '' }
+export const open = newOpenChat<Message>({
+  read: p_chat_id => backendClient.rpc('superadmin_get_mensajes', { p_chat_id }),
+  store: (p_chat_id, p_contenido, p_id) =>
+    backendClient.rpc('superadmin_send_message', { p_chat_id, p_contenido, p_id }),
+})
 
 export const openedChat = () => chats.rows?.find(({ id }) => id === open.id)
 
@@ -28,20 +32,9 @@ export const news = new Set<string>()
 let lastSeen: Map<string, string> | undefined
 
 export function show(id: string | null) {
-  Object.assign(open, { id, messages: null, failure: '' })
   if (id) news.delete(id)
-  redraw()
+  open.show(id)
 }
-
-export const readMessages = oneAtATime(async () => {
-  const { id } = open
-  if (!id) return
-  const { data, error } = await backendClient.rpc('superadmin_get_mensajes', { p_chat_id: id })
-  if (open.id !== id) return
-  if (data) open.messages = data
-  open.failure = error?.message ?? ''
-  redraw()
-})
 
 /** Reads the list, and the open chat when something has happened there. */
 export const refresh = oneAtATime(async () => {
@@ -54,7 +47,7 @@ export const refresh = oneAtATime(async () => {
   for (const { id, actualizado_el } of data) {
     const isNew = lastSeen.get(id) !== actualizado_el
     lastSeen.set(id, actualizado_el)
-    if (isNew && id === open.id) void readMessages()
+    if (isNew && id === open.id) void open.readMessages()
     else if (isNew && !isFirst) news.add(id)
   }
   redraw()

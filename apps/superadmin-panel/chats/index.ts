@@ -16,7 +16,7 @@ import {
   sendHumanMessage,
   timeOf,
 } from './conversation.ts'
-import { type Chat, chats, follow, news, open, openedChat, readMessages, refresh, show } from './inbox.ts'
+import { type Chat, chats, follow, news, open, openedChat, refresh, show } from './inbox.ts'
 
 const states = { pendiente_humano: 'Pendientes', activo: 'Activos', resuelto: 'Resueltos' }
 type State = keyof typeof states
@@ -31,7 +31,7 @@ const searchChats = (search: string) => turn(chats, { search })
 
 export function openChat(id: string) {
   show(id)
-  return Promise.all([readMessages(), refresh()])
+  return Promise.all([open.readMessages(), refresh()])
 }
 
 /** From another view, such as the restaurant's detail. The list turns to where the chat stands. */
