@@ -5,6 +5,7 @@
 import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { type Plan, readPriceList } from '../../domain/price-list.ts'
+import { trialPrices } from '../demo/trial-prices.ts'
 
 /** A setting or a data folder that the service cannot start with; its message is for the person who starts it. */
 export class SettingsError extends Error {}
@@ -257,12 +258,6 @@ function operators(given: Given) {
   if (wrong) throw new SettingsError(`OPERATORS: «${wrong}» no es un correo.`)
   return addresses
 }
-
-/** For trying out what sales reps do. */
-const trialPrices = `[{"nombre":"Gratis","precio":0},
-  {"nombre":"Básico","precio":39,"bonus":40,"bonus_anual":20},
-  {"nombre":"Profesional","precio":79,"bonus":80,"bonus_anual":40,"preferido":true},
-  {"nombre":"A medida","precio":null,"bonus":150,"bonus_anual":75}]`
 
 function priceList(given: Given, demo: boolean) {
   try {

@@ -1,8 +1,10 @@
 /** Who sells the service, and which restaurants they have brought. */
+import { type Plan, readPriceList } from '../../../domain/price-list.ts'
 import type { Query } from '../../server/database/index.ts'
 import { monthsAgo } from '../clock.ts'
 import { add, idOf } from '../rows.ts'
 import { team } from '../team.ts'
+import { trialPrices } from '../trial-prices.ts'
 import { customerId } from './restaurants.ts'
 
 export const reps = {
@@ -28,13 +30,14 @@ type Rep = keyof typeof reps
 
 export const repId = (rep: Rep) => idOf('rep', reps[rep].email)
 
-/** Monthly price, and the bonus for the sale and for a whole year. */
-const plans = { Básico: [39, 40, 20], Profesional: [79, 80, 40], 'A medida': [140, 150, 75] } as const
+const plans = new Map(readPriceList(trialPrices).map(plan => [plan.nombre, plan]))
+/** What was agreed where the list has no price. */
+const agreed = 140
 
 interface Sale {
   restaurant: string
   rep: Rep
-  plan: keyof typeof plans
+  plan: 'Básico' | 'Profesional' | 'A medida'
   /** Months ago. */
   sold: number
   isYearly?: boolean
@@ -105,16 +108,17 @@ export async function addReps(query: Query) {
 }
 
 function rowOf({ restaurant, rep, plan, sold, isYearly = false }: Sale) {
-  const [precio_mensual, bonus, forYear] = plans[plan]
+  const { precio_mensual, bonus_euros, bonus_anual } = plans.get(plan) as Plan
+  const forYear = isYearly ? bonus_anual : 0
   return {
     id: idOf('sale of the service', restaurant),
     local_id: customerId(restaurant),
     comercial_id: repId(rep),
     plan_vendido: plan,
     periodo: isYearly ? 'anual' : 'mensual',
-    precio_mensual,
-    bonus_anual: isYearly ? forYear : 0,
-    bonus_euros: bonus + (isYearly ? forYear : 0),
+    precio_mensual: precio_mensual || agreed,
+    bonus_anual: forYear,
+    bonus_euros: bonus_euros + forYear,
     fecha_venta: monthsAgo(sold),
   }
 }
