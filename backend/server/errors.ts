@@ -41,11 +41,24 @@ const statusOfCode: Record<string, number> = {
   P0002: 404,
 }
 
-/** A missing right in the database's own words; functions say theirs in Spanish. */
-const missingRight = /^(permission denied|new row violates row-level security)/
+interface Cause {
+  code?: unknown
+  message?: string
+  detail?: string
+  hint?: string
+  /** What a row would break, as the embedded database and as a server call it. */
+  constraint?: string
+  constraint_name?: string
+  /** Where in the database it happened. */
+  routine?: string
+  statusCode?: number
+}
 
-/** A value that the column does not take. The bounds of amounts and dates name it. */
-const impossible = /violates check constraint "(?:(\w+) is possible)?/
+/** Our functions say in Spanish what they refuse; the database speaks the language of its server. */
+const isSaidByFunction = ({ routine }: Cause) => routine === 'exec_stmt_raise'
+
+/** The bounds of amounts and dates name their column. */
+const bound = /^(\w+) is possible$/
 
 /** A row names another that somebody has deleted meanwhile. */
 const missingChoice = /^insert or update on table .* violates foreign key constraint/
@@ -67,28 +80,22 @@ export const asTold = (error: unknown) => (error instanceof RequestError ? error
 /** The database's own refusals keep their code and text. */
 export function asRequestError(error: unknown): RequestError {
   if (error instanceof RequestError) return error
-  const cause = error as {
-    code?: unknown
-    message?: string
-    detail?: string
-    hint?: string
-    statusCode?: number
-  }
+  const cause = error as Cause
   if (typeof cause.code === 'string' && /^[0-9A-Z]{5}$/.test(cause.code)) {
     const status = statusOfCode[cause.code] ?? statusOfClass[cause.code.slice(0, 2)] ?? 500
     const ours = inOurWords[cause.code]
     if (ours || status >= 500) return new RequestError(status, cause.code, ours ?? ownFault)
     const message = cause.message ?? ''
-    if (missingRight.test(message))
+    if (cause.code === '42501' && !isSaidByFunction(cause))
       return new RequestError(status, cause.code, 'No tienes permiso para hacer esto.', message)
     if (missingChoice.test(message)) return new RequestError(status, cause.code, goneMeanwhile, cause.detail)
-    const refused = cause.code === '23514' && impossible.exec(message)
-    if (refused) {
-      const which = refused[1] ? `El valor de «${refused[1].replaceAll('_', ' ')}»` : 'Uno de los datos'
+    if (cause.code === '23514' && !isSaidByFunction(cause)) {
+      const [, column] = bound.exec(cause.constraint ?? cause.constraint_name ?? '') ?? []
+      const which = column ? `El valor de «${column.replaceAll('_', ' ')}»` : 'Uno de los datos'
       return new RequestError(status, cause.code, `${which} no es posible. Revísalo.`, message)
     }
-    // a row that a function could not store may hold more than its caller may read
-    const detail = cause.detail?.startsWith('Failing row contains') ? null : cause.detail
+    // the row in which something is missing may hold more than its caller may read
+    const detail = cause.code === '23502' ? null : cause.detail
     return new RequestError(status, cause.code, message, detail ?? null, cause.hint ?? null)
   }
   if (cause.statusCode === 413)

@@ -189,9 +189,9 @@ export async function storeUploads(form: Form<unknown>) {
   return true
 }
 
-/** The database names the column that it refuses in its own words: "Key (pin)…". */
+/** Whatever its language, the database puts the columns that it refuses in brackets: "Key (pin)…". */
 function refuse<Values>(form: Form<Values>, { message, details }: BackendError) {
-  const named = details?.match(/^Key \((.+?)\)/)?.[1].split(', ') ?? []
+  const named = details?.match(/\((.+?)\)/)?.[1].split(', ') ?? []
   const field = [...form.checks.keys()].find(one => named.includes(one))
   if (field) form.wrong[field] = message
   else form.refusal = `Error al guardar: ${message}`

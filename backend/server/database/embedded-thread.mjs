@@ -81,8 +81,8 @@ parentPort.on('message', question => {
         // what stands behind it would be done outside of any transaction, with all rights
         if (question.sql === 'begin') throw error
         // not the whole error: it repeats the values, and those hold PINs and letters
-        const { message, code, detail, hint, where } = error
-        parentPort.postMessage({ error: { message, code, detail, hint, where } })
+        const { message, code, detail, hint, where, constraint, routine } = error
+        parentPort.postMessage({ error: { message, code, detail, hint, where, constraint, routine } })
       },
     )
 })
