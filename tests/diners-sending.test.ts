@@ -156,6 +156,7 @@ test('a dish that the kitchen has run out of holds the order back until its dine
   for (const phone of [ana, luis]) await phone.getByText('Agotado en cocina: Gambas').waitFor()
   expect(await ordersAt('4')).toEqual([])
 
+  await luis.getByRole('dialog').getByText('Agotado', { exact: true }).waitFor()
   await press(luis, 'Quitar Gambas')
   await press(luis, 'Enviar Pedido a Cocina')
   await ana.getByText('¡Pedido enviado a cocina!').waitFor()

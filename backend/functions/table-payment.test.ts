@@ -222,6 +222,22 @@ test('a card page is closed as soon as nobody owes its amount any more', async (
   await expect.poll(() => confirm(session_id)).toMatchObject({ estado: 'cancelado' })
 })
 
+test('who has not paid is not thanked for it when the restaurant cancels the rest of the bill', async () => {
+  const [ana, eva, luis] = [await diner('Ana', 10), await diner('Eva', 20), await diner('Luis')]
+  const { sesion_id } = await billOf()
+  await pay((await open(ana, 'mine', 10)).session_id)
+  await sql(`select private.free_table('${table}')`)
+  const ends = [ana, eva, luis].map(p_device_id =>
+    callFunction(db, atTable, 'rpc_despedida', { p_sesion_id: sesion_id, p_device_id }),
+  )
+  expect(await Promise.all(ends)).toMatchObject([
+    { estado: 'pagada' },
+    { estado: 'cancelada' },
+    // somebody else ordered for him
+    { estado: 'pagada' },
+  ])
+})
+
 test('what was paid late is for the same guests only, wherever they sit', async () => {
   const ana = await diner('Ana', 10)
   const first = await open(ana, 'all', 10)

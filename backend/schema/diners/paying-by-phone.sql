@@ -226,6 +226,14 @@ $$;
 
 -- ---------------------------------------------------------------- how a visit ends
 
+/** All that this diner had ordered was cancelled: what others have paid was something else. */
+create function private.lost_all_dishes(diner public.comensales) returns boolean
+  language sql stable set search_path = '' as $$
+  select coalesce(bool_and(o.estado = 'cancelada' or private.is_cancelled(line)), false)
+  from public.comandas o, jsonb_array_elements(items) line
+  where sesion_id = diner.sesion_id and line ->> 'comensal_id' = diner.id::text
+$$;
+
 /**
  * How a seating ended for a phone that sat there, for a day: "pagada" or "cancelada", null while it goes on. With what this
  * diner has paid and earned (at the till too), and the tickets: the own ones with the link to their invoices, and those of the
@@ -268,7 +276,8 @@ begin
     )
     select jsonb_build_object(
       'estado', case when exists (select from public.mesas where sesion_actual_id = seating.id) then null
-        when exists (select from paid) then 'pagada' else 'cancelada' end,
+        when exists (select from paid where mine) then 'pagada'
+        when exists (select from paid) and not private.lost_all_dishes(diner) then 'pagada' else 'cancelada' end,
       'pagado', coalesce(sum(importe) filter (where mine), 0),
       'tickets', coalesce(jsonb_agg(jsonb_build_object(
         'factura', case when mine then private.invoice_link(paid.id) end,
