@@ -43,14 +43,19 @@ end $$;
 create function public.rpc_novedades(p_local_id uuid, p_marcas text[] default '{}') returns jsonb
   language plpgsql stable security definer set search_path = '' as $$
 declare
-  reader text := (select string_agg(concat_ws(' ', access.claims() ->> 'session', roles, owns), ',') from private.posts()
-    where local_id = p_local_id);
+  reader text;
+  told text[];
   mark text;
   age interval;
   oldest interval;
   change private.changes;
   changed jsonb := '{}';
 begin
+  -- of the tables that each role reads
+  select string_agg(concat_ws(' ', access.claims() ->> 'session', roles, owns), ','), array['comandas']
+    || case when bool_or(roles && '{Cajero,Camarero,Cocina,Manager}') then '{mesas}' else '{}' end::text[]
+    || case when bool_or(roles && '{Cajero,Manager}') then '{reservas}' else '{}' end::text[]
+  into reader, told from private.posts() where local_id = p_local_id;
   if reader is null then
     perform access.must_work_for(p_local_id);
   end if;
@@ -59,7 +64,7 @@ begin
     exit when age is null;
     oldest := greatest(oldest, age);
     for change in select * from private.changes_since(mark, p_local_id)
-      where table_name in ('comandas', 'mesas', 'reservas') order by id
+      where table_name = any (told) order by id
     loop
       changed := changed || jsonb_build_object(change.table_name, coalesce(changed -> change.table_name, '{}')
         || jsonb_build_object(coalesce(change.new_row, change.old_row) ->> 'id', change.new_row -> 'version'));

@@ -49,6 +49,22 @@ test('nothing, or the rows that have changed, each with its version', async () =
   expect((await ask(mark, news?.marca as string))?.filas).toEqual(news?.filas)
 })
 
+test('nobody hears of rows that the own role does not read', async () => {
+  const heardBy = async (roles: string) => {
+    waiter = await staff(db, restaurant, roles)
+    mark = (await ask())?.marca as string
+    await seat(table)
+    await sql(
+      `insert into reservas (local_id, fecha, hora, pax) values ($1::text::uuid, current_date, '21:00', 2)`,
+      restaurant,
+    )
+    return Object.keys((await ask(mark))?.filas ?? {})
+  }
+  expect(await heardBy('Cajero')).toEqual(['mesas', 'reservas'])
+  expect(await heardBy('Cocina, Camarero')).toEqual(['mesas'])
+  expect(await heardBy('Repartidor')).toEqual([])
+})
+
 test('everything has to be read again by whoever has other rights, slept, or cannot be told any more', async () => {
   const isAllNew = async (then: () => Promise<unknown>) => {
     mark = (await ask())?.marca as string

@@ -38,6 +38,22 @@ test.each([
   expect(await timesAsked()).toBe(1)
 })
 
+test('a change is heard however a page writes the restaurant’s id', async () => {
+  await unlessNothingNew('{A1-B2}', 'waiter', ask)
+  listeners.changes('700 a1-b2')
+  ask.mockClear()
+  await unlessNothingNew('{A1-B2}', 'waiter', ask)
+  expect(ask).toHaveBeenCalled()
+})
+
+test('nobody fills the memory with questions', async () => {
+  const long = 'x'.repeat(100_000)
+  await unlessNothingNew('here', long, ask)
+  expect(await timesAsked(long)).toBe(1)
+  for (let other = 0; other < 1000; other++) await unlessNothingNew('here', `question ${other}`, ask)
+  expect(await timesAsked()).toBe(1)
+})
+
 test('an answer that was on its way when something changed is not kept, nor is news', async () => {
   listeners.changes('700 here')
   ask.mockImplementationOnce(async () => {
