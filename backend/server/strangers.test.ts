@@ -1,8 +1,8 @@
 import { connect } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
-import { aRestaurant, staff } from '../../tests/support/callers.ts'
-import { service, startService } from '../../tests/support/site.ts'
+import { account, aRestaurant, staff } from '../../tests/support/callers.ts'
+import { service, sql, startService } from '../../tests/support/site.ts'
 
 startService()
 
@@ -30,4 +30,29 @@ test('whoever has not signed in gets no answers without end and sends no long te
   expect(answers.filter(answer => answer.endsWith('429')).length).toBeGreaterThan(90)
   expect(await ask(tokens.anonKey)).toBe(429)
   expect(await ask(token)).toBe(200)
+})
+
+test('an account that anybody can make does not fill the disk with orders', async () => {
+  const { db, tokens } = service.ground
+  const restaurant = await aRestaurant(db, 'nadie@paca.test')
+  const owner = await account(db, 'nadie@paca.test')
+  const token = await tokens.sign('account', { ...owner.claims, sub: restaurant })
+  const [{ id }] = await sql<{ id: string }>(
+    `insert into mesas (local_id, estado) values ($1::text::uuid, 'libre') returning id`,
+    restaurant,
+  )
+  const order = () =>
+    fetch(`${service.url}/rest/comandas`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
+      body: JSON.stringify({ local_id: restaurant, mesa_id: id, items: [{ nombre: 'Agua' }] }),
+    })
+  expect((await order()).status).toBe(201)
+  await db.withAllRights(async query => {
+    await query('set local session_replication_role = replica')
+    await query('insert into comandas (local_id) select $1::text::uuid from generate_series(2, 10000)', [
+      restaurant,
+    ])
+  })
+  expect(await (await order()).json()).toMatchObject({ code: '54000' })
 })

@@ -30,8 +30,17 @@ export async function limitStrangers(app: FastifyInstance, ground: Ground, most 
     const caller = await callerOf(request)
     if (announcedBytes(request) > mostBytes && (isStranger(caller) || caller.claims.demo))
       throw new RequestError(413, 'too_long', 'Para enviar tanto hay que haber entrado.')
-    if (caller.claims.demo && request.method !== 'GET') boundDemo(caller, announcedBytes(request))
   })
+  app.addHook('preHandler', async request => {
+    const caller = await callerOf(request)
+    if (request.method !== 'GET' && !isStranger(caller)) boundWriting(caller, writtenBytes(request))
+  })
+}
+
+/** Of a body that came in pieces nobody has said the length. */
+function writtenBytes(request: FastifyRequest) {
+  const announced = announcedBytes(request)
+  return Number.isFinite(announced) ? announced : JSON.stringify(request.body ?? '').length
 }
 
 /** An invented token gains little: whatever strangers ask waits for the staff. */
@@ -40,19 +49,34 @@ const sitsAtTable = ({ headers }: FastifyRequest) => !!headers['x-table-token']
 /** What a visitor may write into a demo; a small change takes more room than its words. */
 const demoBytes = 10_000_000
 const leastBytes = 1000
-const writtenIn = new Map<string, number>()
+/** What all devices of a restaurant, or of an account, write in a day: more than all its photos and a quarter's invoices. */
+const dailyBytes = 3_000_000_000
+const day = 24 * 60 * 60 * 1000
 
-function boundDemo(caller: Caller, bytes: number) {
-  const demo = shareOf(caller)
-  const written = (writtenIn.get(demo) ?? 0) + leastBytes + bytes
-  if (written > demoBytes)
+const written = new Map<string, { bytes: number; since: number }>()
+
+function boundWriting(caller: Caller, bytes: number) {
+  const { demo } = caller.claims
+  const who = shareOf(caller)
+  const now = Date.now()
+  const before = written.get(who)
+  const { since, bytes: soFar } =
+    before && (demo || before.since > now - day) ? before : { since: now, bytes: 0 }
+  const sum = soFar + bytes + (demo ? leastBytes : 0)
+  if (demo && sum > demoBytes)
     throw new RequestError(
       413,
       'demo_full',
       'En esta demostración ya no cabe más. Empieza otra, o crea tu cuenta gratis.',
     )
+  if (sum > dailyBytes)
+    throw new RequestError(
+      413,
+      'day_full',
+      'Hoy ya habéis guardado muchísimo. Seguid mañana, o escribid a soporte.',
+    )
   // the one used last stands last
-  writtenIn.delete(demo)
-  writtenIn.set(demo, written)
-  if (writtenIn.size > 5000) writtenIn.delete(writtenIn.keys().next().value as string)
+  written.delete(who)
+  written.set(who, { since, bytes: sum })
+  if (written.size > 5000) written.delete(written.keys().next().value as string)
 }

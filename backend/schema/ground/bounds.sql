@@ -21,3 +21,15 @@ begin
     group by attrelid
   loop execute command; end loop;
 end $$;
+
+/**
+ * Anybody can make an account with a restaurant, and its orders are kept for good. The largest dining room sends a few thousand
+ * in a day.
+ */
+create function private.must_be_one_days_orders(restaurant uuid) returns void
+  language plpgsql set search_path = '' as $$
+begin
+  if exists (select from public.comandas where local_id = restaurant and creado_el > now() - interval '1 day' offset 9999) then
+    raise program_limit_exceeded using message = 'Son demasiadas comandas en un día. Si son de verdad, escribe a soporte.';
+  end if;
+end $$;

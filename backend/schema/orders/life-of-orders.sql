@@ -6,6 +6,7 @@
 create function private.order_sent() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
+  perform private.must_be_one_days_orders(new.local_id);
   perform private.check_lines(new.items);
   if new.mesa_id is not null then
     new.sesion_id := private.seating_for(new);
