@@ -2665,6 +2665,15 @@ export interface Functions {
     }
     answer: boolean
   }
+  rpc_antiguos_comerciales: {
+    args: {
+      p_local_id: string | null
+    }
+    answer: {
+      id: string
+      nombre: string
+    }[]
+  }
   rpc_aplicar_precio_sugerido: {
     args: {
       p_producto_id: string | null

@@ -2,7 +2,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { sizes } from './support/browser.ts'
-import { formGone, newRestaurant, openOffice } from './support/office.ts'
+import { account } from './support/callers.ts'
+import { formGone, newRestaurant, openAsOwner, openOffice } from './support/office.ts'
 import { enterPin } from './support/pin.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { loseNextAnswer } from './support/waiter.ts'
@@ -240,3 +241,31 @@ async function photo(page: Page) {
   )
   return Buffer.concat([jpeg.subarray(0, 2), turned, jpeg.subarray(2)])
 }
+
+test('an owner takes back the PINs that a former sales rep has made', async () => {
+  const id = await newRestaurant(service)
+  const rep = await account(service.ground.db, 'diana@zantivo.test')
+  await sql(
+    `with rep as (insert into comerciales (nombre, email) values ('Diana', 'diana@zantivo.test') returning id)
+     insert into comercial_ventas (local_id, comercial_id, plan_vendido, precio_mensual)
+     select $1::text::uuid, id, 'Básico', 39 from rep`,
+    id,
+  )
+  await service.ground.db.as(rep, query =>
+    query(
+      `insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, 'Luis', 'Camarero', '2000')`,
+      [id],
+    ),
+  )
+  await sql('delete from comercial_ventas')
+  const page = await openAsOwner({ service, browser }, '#employees', { id })
+  await page.getByRole('button', { name: 'Ver los PIN' }).waitFor()
+  await page.getByRole('button', { name: 'Ver los PIN' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByText('Luis').click()
+  await dialog.getByRole('button', { name: 'Retirar' }).click()
+  await page.getByRole('button', { name: 'Ver los PIN' }).waitFor({ state: 'detached' })
+  expect(await sql('select employee_id from private.pins where local_id = $1::text::uuid', id)).toEqual([
+    { employee_id: null },
+  ])
+})

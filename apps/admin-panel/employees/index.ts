@@ -4,12 +4,21 @@ import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
 import { listView, orderChoice, searchField, tabs } from '../../shared/kit/index.ts'
 import { heading } from '../heading.ts'
+import { page } from '../state.ts'
 import type { View } from '../view.ts'
 import { employeeCard } from './card.ts'
 import { openEmpDrawer } from './drawer.ts'
 import { openEmpModal } from './form.ts'
 import { shareEmpInvite } from './invite.ts'
-import { deleteEmployee, type Employee, initEmployees, isRider, staff } from './staff.ts'
+import {
+  deleteEmployee,
+  type Employee,
+  formerReps,
+  initEmployees,
+  isRider,
+  staff,
+  takePinsBack,
+} from './staff.ts'
 
 publish({ initEmployees, openEmpDrawer, openEmpModal, deleteEmployee, shareEmpInvite })
 
@@ -26,6 +35,15 @@ export const employees: View = {
       'Gestión de Empleados',
       'Empleados de sala, cocina y repartidores del restaurante.',
       html`<button class="btn btn-primary" @click=${() => openEmpModal()}>${icon('person_add')} Añadir Empleado</button>`,
+    )}
+    ${(page.isOwnersAccount ? (formerReps.rows ?? []) : []).map(
+      rep => html`<div class="alert mb-4" role="note">
+        ${icon('key')}
+        <span class="wrap-anywhere">
+          ${rep.nombre} ya no lleva tu restaurante, pero conoce el PIN de parte del equipo, porque se lo puso.
+        </span>
+        <button class="btn" @click=${() => takePinsBack(rep)}>Ver los PIN</button>
+      </div>`,
     )}
     ${figures()}
     <div class="my-4 flex flex-wrap items-center gap-3">

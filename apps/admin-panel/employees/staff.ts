@@ -24,7 +24,26 @@ export const staff = newList<Employee>({
   },
 })
 
-export const initEmployees = staff.load
+/** Sales reps who have made PINs here, and no longer take care of the restaurant. */
+export const formerReps = newList({
+  read: () => backendClient.rpc('rpc_antiguos_comerciales', { p_local_id: page.adminLocalId }),
+})
+
+export function initEmployees() {
+  if (page.isOwnersAccount) formerReps.load()
+  return staff.load()
+}
+
+export async function takePinsBack({ id, nombre }: { id: string; nombre: string }) {
+  await shutOut({
+    id,
+    title: 'PIN que puso un comercial',
+    question: `${nombre} ya no lleva tu restaurante, pero conoce los PIN que puso.`,
+    button: 'Retirar',
+    isOut: true,
+  })
+  await initEmployees()
+}
 
 /** Whoever managed may know more PINs than the own one, which the owner takes back with it. */
 export async function deleteEmployee(id: string) {

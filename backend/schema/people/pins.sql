@@ -250,6 +250,23 @@ end $$;
 grant execute on function public.rpc_pines_de_vuelta to zantivo_account;
 
 /**
+ * The sales reps who no longer take care of the restaurant, and have made PINs with which its staff still come in. `id` is that
+ * of their account, for `rpc_pines_de_vuelta`.
+ */
+create function public.rpc_antiguos_comerciales(p_local_id uuid) returns table (id uuid, nombre text)
+  language sql stable security definer set search_path = '' as $$
+  select a.id, c.nombre
+  from public.locales l
+  join private.accounts a on a.id in (select unnest(p.known_to) from private.pins p where p.local_id = l.id)
+    and a.id is distinct from l.auth_user_id and a.email is distinct from l.owner_email
+  join public.comerciales c on c.email = a.email and not (c.activo and l.id in (select private.restaurants_of_rep(c.id)))
+  where l.id = p_local_id and l.id in (select access.owned()) and not exists (
+    select from public.locales_accesos r where r.local_id = l.id and (r.email_usuario = a.email or r.cuenta_id = a.id))
+  order by c.nombre
+$$;
+grant execute on function public.rpc_antiguos_comerciales to zantivo_account;
+
+/**
  * The owner shuts a manager out, an employee or an account, and with that person the PINs that could let them in again, on every
  * device. The employees stay, and need new ones; `p_pin_maestro` takes the place of the master PIN, if that is among them.
  */

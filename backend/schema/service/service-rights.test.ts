@@ -125,7 +125,32 @@ test('a rep knows no PIN that would still manage when somebody else takes care o
     return done
   }
   expect(await outcomes(rep, 2000)).toEqual(['adds a waiter', 'adds a manager', 'changes a manager’s phone'])
-  expect(await outcomes(await account(db, 'duena@olivar.test'), 3000)).toHaveLength(6)
+  const owner = await account(db, 'duena@olivar.test')
+  expect(await outcomes(owner, 3000)).toHaveLength(6)
+
+  // waiters' PINs hold on: the owner hears who knows them, and takes back which she likes
+  const ask = (caller: Caller) =>
+    db.as(caller, query =>
+      query<{ id: string; nombre: string }>('select * from rpc_antiguos_comerciales($1::text::uuid)', [
+        house,
+      ]),
+    )
+  expect(await ask(owner)).toEqual([])
+  await sql('delete from comercial_ventas where local_id = $1::text::uuid', house)
+  const [former] = await ask(owner)
+  expect(former.nombre).toBe('Diana')
+  expect(await ask(rep)).toEqual([])
+  const known = await db.as(owner, query =>
+    query<{ id: string }>(
+      'select id from rpc_pines_de_vuelta($1::text::uuid, $2::text::uuid) where conocido',
+      [house, former.id],
+    ),
+  )
+  expect(known).toHaveLength(1)
+  await db.as(owner, query =>
+    query('select rpc_retirar_acceso($1::text::uuid, null, $2::text::uuid[])', [house, `{${known[0].id}}`]),
+  )
+  expect(await ask(owner)).toEqual([])
 })
 
 test('the pages of an operator whom the settings no longer name hear of it', async () => {
