@@ -160,6 +160,16 @@ describe('when an order can be ready', () => {
       undefined,
     ],
     [
+      'but on a day off nothing is sold',
+      '2027-01-02',
+      '12:00',
+      {
+        horario_reparto: { sabado: { activo: true } },
+        horarios_servicios: { llevar: { sabado: { abierto: false } } },
+      },
+      undefined,
+    ],
+    [
       'a night ends at midnight',
       '2027-01-02',
       '12:00',

@@ -68,8 +68,7 @@ export function closureOf(
   const reachesNobody = service === 'domicilio' && from === null && !listedCodes(rules).length
   if (!isSwitchedOn(rules, service) || reachesNobody) return refusals[service].now
 
-  const week = rules.horarios_servicios?.[service] ?? rules.horarios
-  if (week?.[weekdayOf(now.date)]?.abierto === false) return refusals[service].today
+  if (isDayOff(rules, service, now.date)) return refusals[service].today
   const isEverOpen = isOpen(rules, service, now) || daysOffered(rules, service, now).length > 0
   return isEverOpen ? null : refusals[service].now
 }
@@ -82,6 +81,10 @@ const closedDay = ({ dias_cerrados }: WebRules, fecha: string) =>
 
 const isWithin = (time: string, from: string, to: string) =>
   minutesOf(from) <= minutesOf(time) && minutesOf(time) < minutesOf(to)
+
+/** Whether the service has no orders on that day of the week, whatever hours the delivery has then. */
+const isDayOff = ({ horarios_servicios, horarios }: WebRules, service: WebService, fecha: string) =>
+  (horarios_servicios?.[service] ?? horarios)?.[weekdayOf(fecha)]?.abierto === false
 
 const weekdayOf = (fecha: string) => weekdayAt(new Date(`${fecha}T00:00Z`).getUTCDay())
 
@@ -148,7 +151,7 @@ function shiftsOn(rules: WebRules, service: WebService, fecha: string): Span[] {
   const weekday = weekdayOf(fecha)
   const own: WeekHours | null | undefined = rules.horario_reparto ?? rules.horarios_servicios?.[service]
   const day: WeekHours[string] | undefined = own ? own[weekday] : (rules.horarios?.[weekday] ?? usualDay)
-  if (!day || day.activo === false || day.abierto === false) return []
+  if (!day || day.activo === false || isDayOff(rules, service, fecha)) return []
   const { turno2 } = day
   return [
     span(day.desde || day.inicio || '11:00', day.hasta || day.fin || '23:00'),

@@ -19,7 +19,8 @@ beforeAll(async () => {
     `with menu as (
        insert into categorias (local_id, nombre) values ($1::text::uuid, 'Platos') returning id
      ), place as (
-       update locales set delivery_lat = 36.78, delivery_lng = -6.35 where id = $1::text::uuid
+       update locales set delivery_lat = 36.78, delivery_lng = -6.35,
+         config_impresoras = config_impresoras || '{"integraciones": {"nfc_enabled": false}}' where id = $1::text::uuid
      ), zone as (
        insert into zonas_reparto (local_id, nombre, km_max, coste_envio, pedido_minimo, envio_gratis_desde)
        values ($1::text::uuid, 'Centro', 2, 2.5, 20, 60)
@@ -157,6 +158,9 @@ test('an order that is paid at once waits for its payment; one that fails is rep
   )
   const dialog = page.getByRole('dialog', { name: 'Cobrar Para Llevar' })
   await dialog.getByText('17.10€').waitFor()
+  // the office has switched off only one of them
+  await dialog.getByRole('button', { name: 'DATÁFONO BANCO' }).waitFor()
+  expect(await dialog.getByRole('button', { name: 'TAP TO PAY / NFC' }).count()).toBe(0)
   await dialog.getByRole('button', { name: 'Tarjeta', exact: true }).click()
   await press('Cobrar')
   await page.getByText('No se pudo registrar el cobro. No hay caja.').waitFor()

@@ -60,8 +60,10 @@ export const hoursTab = (row: Restaurant) =>
     </section>
     <section class="card bg-base-100 p-5">
       <p class="mb-2 opacity-75">
-        Configura el horario de reparto para cada día de la semana${
-          row.horario_reparto ? '' : '. Hasta entonces vale el horario de cada servicio.'
+        Configura el horario de reparto para cada día de la semana. ${
+          row.horario_reparto
+            ? 'Tu web ofrece estas horas también para recoger, salvo los días que «Servicio» tiene cerrados.'
+            : 'Cuando lo guardes, tu web ofrecerá estas horas también para recoger; hasta entonces vale el horario de cada servicio.'
         }
       </p>
       ${weekEditor(form, 'reparto', { second: '+ Turno noche', keeps: 'closed' })}

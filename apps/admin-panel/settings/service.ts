@@ -66,7 +66,8 @@ const kinds = () => html`
     <div class="grid gap-3 rounded-field bg-base-200 p-4">
       <p class="text-sm">
         El cliente verá dos opciones al hacer el pedido: <b>Lo antes posible</b> (cocina lo prepara ya) o
-        <b>Programar pedido</b> (elige día y hora dentro de tu horario).
+        <b>Programar pedido</b> (elige día y hora dentro de tu horario). Si apagas uno de los dos
+        servicios, tu web deja de aceptar esos pedidos; la caja puede seguir apuntándolos.
       </p>
       <a class="btn justify-self-start bg-base-100" href="#delivery-config/zonas">Configurar zonas de reparto →</a>
     </div>
@@ -117,23 +118,24 @@ const hours = (service: 'llevar' | 'domicilio', title: string, line: string) =>
     'card bg-base-100',
   )
 
-/**
- * Set once, and long: it opens with a tap. A week that nobody has stored is proposed, and saved with the rest; that is said also
- * while it is closed.
- */
+const hint = (words: unknown) =>
+  html`<p class="mt-1 text-sm">${icon('info', 'align-middle text-info')} ${words}</p>`
+
+/** The delivery's own hours go before those of the services; and a week that nobody has stored is only proposed. */
+function whatCounts(service: 'reservas' | 'llevar' | 'domicilio') {
+  if (service !== 'reservas' && restaurant.row?.horario_reparto)
+    return hint(html`Tu web ofrece las horas de
+      <a class="link" href="#delivery-config/horario">Llevar y Reparto</a>. De aquí solo cuentan los días cerrados.`)
+  if (restaurant.row?.horarios_servicios[service]) return nothing
+  return hint('Propuesta: se guardará con el resto. Hasta entonces vale el horario del restaurante.')
+}
+
+/** Set once, and long: it opens with a tap. What has to be known of it is said also while it is closed. */
 const week = (service: 'reservas' | 'llevar' | 'domicilio', title: unknown, look: string) => html`
   <details class="group ${look}">
     <summary class="flex min-h-14 cursor-pointer list-none items-center gap-3 px-5 py-4">
       <div class="min-w-0 flex-1">
-        ${title}
-        ${
-          restaurant.row?.horarios_servicios[service]
-            ? nothing
-            : html`<p class="mt-1 text-sm">
-                ${icon('info', 'align-middle text-info')} Propuesta: se guardará con el resto. Hasta entonces vale el horario del
-                restaurante.
-              </p>`
-        }
+        ${title} ${whatCounts(service)}
       </div>
       ${icon('expand_more', 'transition-transform group-open:rotate-180')}
     </summary>

@@ -3,6 +3,7 @@
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { formatPrice } from '../../shared/currency.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
 import { amountIn, type Form, newForm, openDialog, percentageIn } from '../../shared/kit/index.ts'
 import { paymentMethods } from '../../shared/payment-methods.ts'
@@ -79,13 +80,17 @@ export function openTakeawayPayModal(order: Owing) {
 
 // ---------------------------------------------------------------- the dialog
 
-/** Only the names are noted: no card terminal is driven for these. */
-const otherWays: [method: string, words: string, sign: string][] = [
-  ['Stripe Terminal', 'STRIPE TERMINAL', 'contactless'],
-  ['Datáfono Banco', 'DATÁFONO BANCO', 'credit_card'],
-  ['myPOS Terminal', 'myPOS Terminal', 'point_of_sale'],
-  ['NFC / Tap to Pay', 'TAP TO PAY / NFC', 'contactless'],
-]
+/** Only the names are noted: no card terminal is driven for these. None is offered that the office has switched off. */
+const otherWays = () => {
+  const { stripe_enabled, bank_enabled, mypos_enabled, nfc_enabled } = restaurant.payments
+  const ways: [isOn: boolean | undefined, method: string, words: string, sign: string][] = [
+    [stripe_enabled, 'Stripe Terminal', 'STRIPE TERMINAL', 'contactless'],
+    [bank_enabled, 'Datáfono Banco', 'DATÁFONO BANCO', 'credit_card'],
+    [mypos_enabled, 'myPOS Terminal', 'myPOS Terminal', 'point_of_sale'],
+    [nfc_enabled, 'NFC / Tap to Pay', 'TAP TO PAY / NFC', 'contactless'],
+  ]
+  return ways.filter(([isOn]) => isOn !== false)
+}
 
 const signs: Record<string, string> = { efectivo: 'payments', tarjeta: 'credit_card' }
 
@@ -120,7 +125,7 @@ function choosePayment({ title, form, amount, checkout }: Sale) {
         <p class="pt-5 pb-2 text-sm font-medium">MÉTODO DE PAGO</p>
         <div class="grid grid-cols-2 gap-3 pb-3">
           ${paymentMethods().map(method => way(method))}
-          ${otherWays.map(other => way(...other))}
+          ${otherWays().map(([, ...other]) => way(...other))}
           <button class="btn btn-xl col-span-2 min-h-16 text-base" @click=${choose(openRegaloRedeemModal)}>
             ${icon('redeem')} TARJETA REGALO
           </button>
