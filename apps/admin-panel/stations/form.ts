@@ -35,6 +35,8 @@ export async function openStationModal(id?: string) {
     blank,
     station && {
       ...station,
+      // those that have been deleted cannot be seen, nor taken away
+      categorias_asignadas: station.categorias_asignadas.filter(isThere),
       modo_flujo: station.modo_flujo === 'one_tap' ? 'one_tap' : 'two_tap',
       // tickets go by the address alone
       impresora_activa: station.impresora_activa || Boolean(station.impresora_ip),
@@ -56,6 +58,8 @@ export async function openStationModal(id?: string) {
   })
   if (stored || form.refusal) stations.load()
 }
+
+const isThere = (id: string) => !categories.rows || categories.rows.some(category => category.id === id)
 
 /** Those that it had stay where they were; new ones follow. */
 function inTheirOrder({ first, values }: Form<typeof blank>) {

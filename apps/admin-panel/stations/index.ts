@@ -61,7 +61,7 @@ function card(station: Station) {
     <div>
       <h3 class="mb-2 text-sm opacity-75">Categorías (${assigned.length})</h3>
       <ul class="flex flex-wrap gap-1.5">
-        ${(assigned.length ? assigned.map(category => category.nombre) : ['Todas / General']).map(
+        ${(assigned.length ? assigned.map(category => category.nombre) : [withoutCategories(station)]).map(
           name => html`<li class="badge h-auto min-h-6 bg-base-200 wrap-break-word">${name}</li>`,
         )}
       </ul>
@@ -73,6 +73,10 @@ function card(station: Station) {
   </article>`
 }
 
+/** One whose categories have been deleted is no general one: it keeps the dishes that name it. */
+const withoutCategories = ({ categorias_asignadas }: Station) =>
+  categorias_asignadas.length ? 'Ninguna: solo los platos que la tienen asignada' : 'Todas / General'
+
 const behaviour = () => html`
   <section class="card mt-4 gap-2 bg-base-100 p-4 lg:p-6">
     <h2 class="text-lg font-semibold">Comportamiento del KDS</h2>
@@ -81,7 +85,7 @@ const behaviour = () => html`
         <span class="font-medium">Ocultar platos “Para más tarde”</span>
         <span class="block text-sm opacity-75">
           Si está activo, los platos en espera (postres, segundos pendientes) no aparecerán en el KDS hasta que el camarero
-          los marche.
+          los marche. Una pantalla que lo haya cambiado en sus propios ajustes se queda como está.
         </span>
       </span>
       ${storedSwitch(restaurant.row?.config_kds.ocultar_espera === true, {

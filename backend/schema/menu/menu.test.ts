@@ -164,6 +164,32 @@ test('categories have two levels', async () => {
   ).rejects.toThrow('No puedes cambiar la carta')
 })
 
+test('a new sub-category is cooked where its root is', async () => {
+  const [root, child, bar] = [randomUUID(), randomUUID(), randomUUID()]
+  await rows(
+    `insert into categorias (id, local_id, nombre) values ($2::text::uuid, $1::text::uuid, 'Vinos')`,
+    restaurant,
+    root,
+  )
+  await rows(
+    `insert into kds_stations (id, local_id, nombre, categorias_asignadas)
+     values ($2::text::uuid, $1::text::uuid, 'Barra', array[$3::text::uuid]), (gen_random_uuid(), $1::text::uuid, 'Cocina', '{}')`,
+    restaurant,
+    bar,
+    root,
+  )
+  await rows(
+    `insert into categorias (id, local_id, nombre, parent_id)
+     values ($2::text::uuid, $1::text::uuid, 'Tintos', $3::text::uuid)`,
+    restaurant,
+    child,
+    root,
+  )
+  expect(
+    await rows('select id from kds_stations where $1::text::uuid = any (categorias_asignadas)', child),
+  ).toEqual([{ id: bar }])
+})
+
 test('the dishes of a deleted category are still cooked where it was', async () => {
   const [starters, bar, terrace] = [randomUUID(), randomUUID(), randomUUID()]
   await rows(

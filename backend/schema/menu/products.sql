@@ -175,6 +175,16 @@ end $$;
 create trigger keep_stations before delete on public.categorias for each row
   execute function private.keep_stations();
 
+/** A new sub-category is cooked where its root is, until the office says otherwise. */
+create function private.cook_with_root() returns trigger language plpgsql set search_path = '' as $$
+begin
+  update public.kds_stations set categorias_asignadas = categorias_asignadas || new.id
+  where local_id = new.local_id and new.parent_id = any (categorias_asignadas);
+  return null;
+end $$;
+create trigger cook_with_root after insert on public.categorias for each row
+  when (new.parent_id is not null) execute function private.cook_with_root();
+
 -- ---------------------------------------------------------------- changes by name
 
 /** Stores the order in which categories, products or menus were dragged, all of it or nothing. */
