@@ -168,15 +168,28 @@ test('the rider calls the customer, and hears of another address on the way', as
   await page.context().close()
 })
 
+test("the phone's way back leads from an order to the list, and never to the PIN pad", async () => {
+  await aDelivery('Calle Sol 3')
+  const page = await signIn('1357')
+  await press(page, 'Calle Sol 3')
+  await sees(page, 'Punto de Entrega')
+  for (let once = 0; once < 3; once++) {
+    await page.goBack()
+    await sees(page, '1 pedido')
+  }
+  await page.context().close()
+})
+
 test('new and ready deliveries are told; a link opens one, but none of another restaurant', async () => {
   const page = await signIn('9753')
   await sees(page, 'Online')
   // one for later is told when the kitchen begins with it
-  const later = await aDelivery('Calle Ancha 9', {}, 'pendiente_pago')
+  const later = await aDelivery('Calle Ancha 9', { hora_recogida: '21:30' }, 'pendiente_pago')
   await page.waitForTimeout(300)
   expect(await page.getByText(/^Nuevo pedido/).count()).toBe(0)
   await sql(`update comandas set estado = 'en_cocina' where id = $1::text::uuid`, later)
   await sees(page, `Nuevo pedido #${later.slice(-4)}`)
+  await sees(page, 'Entrega: 21:30')
   const order = await aDelivery('Calle Ancha 7', { tipo_cobro: 'plataforma' }, 'en_cocina')
   await sees(page, `Nuevo pedido #${order.slice(-4)}`)
   await sql(`update comandas set estado = 'listo' where id = $1::text::uuid`, order)

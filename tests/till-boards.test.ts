@@ -146,7 +146,11 @@ test('an order for later reaches kitchen and printer by itself; paid and cancell
     new Date(Date.now() + minutes * 60_000)
       .toLocaleString('sv', { timeZone: 'Europe/Madrid' })
       .replace(' ', 'T')
-  await order('Para Llevar', 'pendiente_pago', { nombre: 'Rosa', hora_recogida: at(120) })
+  await order('Para Llevar', 'pendiente_pago', { nombre: 'Rosa', hora_recogida: at(24 * 60) })
+  await allSee('Bolsa de Pedidos', 'Rosa')
+  await cardIn(till, 'Bolsa de Pedidos', 'Rosa').getByRole('button', { name: 'Enviar a Cocina' }).click()
+  await till.getByText('¿Enviarlo ya a cocina?').waitFor()
+  await till.getByRole('button', { name: 'Cancelar' }).click()
   await allSee('Bolsa de Pedidos', 'Rosa')
   await sql(
     `update comandas set datos_cliente = datos_cliente || jsonb_build_object('hora_recogida', $1::text)

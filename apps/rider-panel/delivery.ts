@@ -6,7 +6,16 @@ import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { counted, unsentLine } from './list.ts'
-import { customerOf, type Order, paysByCard, riderOf, type StepName, shortCode, stageOf } from './order.ts'
+import {
+  agreedHour,
+  customerOf,
+  type Order,
+  paysByCard,
+  riderOf,
+  type StepName,
+  shortCode,
+  stageOf,
+} from './order.ts'
 import { loadOrders } from './orders.ts'
 import { scanCode } from './scanner.ts'
 import { page } from './state.ts'
@@ -14,6 +23,7 @@ import { isSettling, myName, takeStep } from './steps.ts'
 
 export function delivery(order: Order) {
   const { direccion, notas_reparto, telefono } = order.datos_cliente
+  const agreed = agreedHour(order)
   return html`
     <main class="mx-auto flex w-full max-w-xl flex-1 flex-col gap-3 p-3">
       <div class="flex flex-wrap items-center gap-x-2 px-1">
@@ -30,7 +40,7 @@ export function delivery(order: Order) {
         }
       </div>
       <section class="rounded-box bg-base-100 p-3 shadow-sm">
-        <h2 class="text-sm">Punto de Entrega</h2>
+        <h2 class="text-sm">Punto de Entrega${agreed ? html` · <b class="text-base">${agreed}</b>` : nothing}</h2>
         <p class="text-2xl leading-tight font-bold wrap-break-word short:text-xl">${direccion || 'Sin dirección'}</p>
         ${notas_reparto ? html`<p class="pt-1 text-lg wrap-break-word">${notas_reparto}</p>` : nothing}
       </section>

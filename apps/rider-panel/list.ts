@@ -5,7 +5,7 @@ import { serviceTime } from '../shared/clock.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
-import { customerOf, type Order, riderOf, shortCode } from './order.ts'
+import { agreedHour, customerOf, type Order, riderOf, shortCode } from './order.ts'
 import { loadOrders } from './orders.ts'
 import { page } from './state.ts'
 import { changeButtons, myOrders, unsentSteps } from './steps.ts'
@@ -54,6 +54,7 @@ function card(order: Order) {
   const [state, look] = states[order.estado] ?? ['En cocina', 'badge-warning']
   const { direccion } = order.datos_cliente
   const rider = riderOf(order)
+  const agreed = agreedHour(order)
   const minutes = Math.max(0, Math.floor((serviceTime() - Date.parse(order.creado_el)) / 60_000))
   return html`
     <button
@@ -70,7 +71,7 @@ function card(order: Order) {
       <span class="flex flex-wrap items-center gap-1.5">
         ${moneyBadges(order)}
         ${rider ? html`<span class="flex min-w-0 items-center gap-1">${icon('two_wheeler')}<span class="truncate">${rider}</span></span>` : nothing}
-        <span class="ml-auto">Hace ${minutes}min</span>
+        <span class="ml-auto">${agreed ? html`Entrega: <b>${agreed}</b>` : `Hace ${minutes}min`}</span>
       </span>
       ${unsentLine(order)}
     </button>`

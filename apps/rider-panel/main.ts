@@ -3,7 +3,7 @@
  *
  *   list.ts, delivery.ts  the deliveries, and the open one with its next step; view.ts draws the page around them
  *   news.ts               tells of new and ready deliveries
- *   scanner.ts            reads the code on a ticket
+ *   scanner.ts            reads the code on a ticket; step-back.ts is the phone's own way back
  *
  *   orders.ts             the deliveries as they are stored, and as the phone last knew them
  *   steps.ts              what the rider does with them, stored when there is a signal
@@ -20,6 +20,7 @@ import { keepPage } from './keep-page.ts'
 import { askToNotify, tellNews } from './news.ts'
 import { followOrders, loadOrders, orders, recallOrders } from './orders.ts'
 import { page } from './state.ts'
+import { keepStepsBack } from './step-back.ts'
 import { recallSteps, sendSteps } from './steps.ts'
 import { view } from './view.ts'
 
@@ -28,6 +29,7 @@ const known = session()
 // the orders are there at once, however long the backend takes
 if (known && !impersonationWanted()) workFor(known.local_id, known.employee_id)
 startDrawing(view)
+keepStepsBack()
 fillScreen()
 
 const now = await openStaffPage({ branded: false })

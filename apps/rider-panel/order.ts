@@ -1,6 +1,9 @@
 /** What a delivery means to its rider: how far it is, what he collects, and what each of his steps makes of it. */
 import { balanceOf } from '../../domain/orders/balance.ts'
 import type { Rows } from '../../domain/rows.ts'
+import { dayAndTime } from '../../domain/tickets/texts.ts'
+import { momentOf } from '../../domain/wall-clock.ts'
+import { serviceTime } from '../shared/clock.ts'
 
 export type Order = Rows['comandas']
 
@@ -23,6 +26,13 @@ export interface Step {
 export const shortCode = ({ id }: Pick<Order, 'id'>) => `#${id.slice(-4)}`
 export const customerOf = ({ datos_cliente }: Order) => datos_cliente.nombre || 'Cliente'
 export const riderOf = ({ datos_cliente }: Order) => datos_cliente.repartidor_nombre || null
+
+/** "13:00", when the customer has chosen the hour; with the day, "03/01, 13:00", when it is another one. */
+export function agreedHour({ datos_cliente: { hora_recogida: agreed } }: Order) {
+  const today = momentOf(new Date(serviceTime())).date
+  const [day, time = day] = agreed?.split('T') ?? []
+  return agreed && day !== time && day !== today ? dayAndTime(agreed) : time?.slice(0, 5)
+}
 
 /** How far its rider is with it. */
 export function stageOf(order: Order): 'pending' | 'accepted' | 'collected' | 'delivered' | 'ended' {

@@ -1,5 +1,7 @@
 /** Moves an order along its life. What the cashier has seen is named: a colleague may have been faster. */
+import { dayAndTime } from '../../../domain/tickets/texts.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { agreesTo } from '../../shared/confirm.ts'
 import { orders } from '../../shared/dining-room/live.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { tellReady } from '../../shared/dining-room/tell-ready.ts'
@@ -7,6 +9,7 @@ import { confirmDelete, once } from '../../shared/kit/index.ts'
 import { patiently } from '../../shared/toast.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { isRegisterOpen } from '../register/opening.ts'
+import { wallClock } from '../takeaway/index.ts'
 import { isCarried, isOfPlatform, stateAfter, stateBefore } from './life.ts'
 import { letGo, orderOnBoard } from './still.ts'
 
@@ -29,10 +32,21 @@ function move(id: string, to: string | undefined, failure = 'Error al mover pedi
 }
 
 /** "Enviar a Cocina", "Marcar Listo" */
-export function _advanceTakeawayOrder(id: string) {
+export async function _advanceTakeawayOrder(id: string) {
   const order = orderOnBoard(id)
-  return order && move(id, stateAfter(order))
+  if (order && (!isForAnotherDay(order) || (await isWantedEarly(order)))) return move(id, stateAfter(order))
 }
+
+/** It goes to the kitchen by itself, when its time has come. */
+const isForAnotherDay = ({ estado, datos_cliente: { hora_recogida: agreed } }: Order) =>
+  estado !== 'en_cocina' && !!agreed?.includes('T') && agreed.slice(0, 10) > wallClock().date
+
+const isWantedEarly = ({ datos_cliente: { nombre, hora_recogida } }: Order) =>
+  agreesTo(
+    `El pedido de ${nombre || 'Sin nombre'} es para el ${dayAndTime(hora_recogida as string)}. ¿Enviarlo ya a cocina?`,
+    '📅',
+    'Enviar ya',
+  )
 
 /** A long press */
 export function _rewindTakeawayOrder(id: string) {
