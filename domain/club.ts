@@ -24,7 +24,7 @@ export function hasMenuOf(
 }
 
 /** What a member has collected of one set menu. */
-export interface Stamps {
+interface Stamps {
   current_stamps: number
   total_redeemed_menus: number
 }

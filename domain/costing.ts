@@ -1,6 +1,6 @@
 /** What a dish costs to make, and what it earns. The database reckons the cost of what is made in advance alike. */
 
-export interface UsedIngredient {
+interface UsedIngredient {
   coste_unidad: number
   merma_pct: number | null
 }

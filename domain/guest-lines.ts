@@ -27,7 +27,7 @@ type Product = Pick<
 type Group = Pick<Rows['modificadores'], 'id' | 'tipo' | 'opciones'>
 
 /** The line as the guest sees it and as the kitchen and the bill get it, or why there is none. */
-export type GuestLine = { refusal: string } | { refusal: null; shown: OrderLine; ordered: OrderLine }
+type GuestLine = { refusal: string } | { refusal: null; shown: OrderLine; ordered: OrderLine }
 
 export function guestLine(
   { opciones, nota, cantidad }: GuestChoice,

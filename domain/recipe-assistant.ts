@@ -111,12 +111,12 @@ export function readComponent(answer: string) {
 
 // ---------------------------------------------------------------- a dish's price
 
-export interface Priced {
+interface Priced {
   nombre: string
   precio_base: number
 }
 
-export interface PriceCase {
+interface PriceCase {
   restaurant: string
   place: string
   currency: string
@@ -171,7 +171,7 @@ export function readPrice(answer: string, { cost, labour }: Pick<PriceCase, 'cos
 
 // ---------------------------------------------------------------- dishes that earn little
 
-export interface PoorDish extends Priced {
+interface PoorDish extends Priced {
   cost: number
   margin: number
 }

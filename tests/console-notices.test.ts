@@ -52,6 +52,11 @@ test('a notice comes to open pages, and leaves all of them once one has read it'
   await notice(phone).getByText('Nueva función').waitFor()
   await press(office, 'Entendido')
   await notice(office).getByText('Nueva función').waitFor()
+  // it would lie over an open chat
+  await press(office, 'Soporte')
+  await notice(office).waitFor({ state: 'hidden' })
+  await press(office, 'Cerrar')
+  await notice(office).waitFor()
   await expect
     .poll(() => sql('select titulo from notificaciones_vistas join notificaciones on id = notificacion_id'))
     .toEqual([{ titulo: 'Mantenimiento <b>el martes</b>' }])

@@ -2,7 +2,7 @@
 import type { Functions } from '../../domain/rows.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { type Answer, callFunction } from '../shared/backend/rows.ts'
-import { asStranger, isCutOff } from '../shared/backend/stranger.ts'
+import { asStranger, isBrokenLink } from '../shared/backend/stranger.ts'
 import { takeCurrencyOf } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { page } from './state.ts'
@@ -14,7 +14,7 @@ export async function loadRestaurant() {
       'Este enlace no apunta a ningún restaurante. Pídele al local que te facilite el código QR correcto.',
     )
   const { data, error } = await callFunction(asStranger, 'get_public_local', { p_local_id: page.localId })
-  if (error && !isCutOff(error)) return fail('No se ha podido abrir el club', error.message, true)
+  if (error && !isBrokenLink(error)) return fail('No se ha podido abrir el club', error.message, true)
   if (!data?.[0]) {
     console.warn('[club] local not found')
     return fail('Restaurante no encontrado', 'El enlace del QR no corresponde a ningún restaurante activo.')

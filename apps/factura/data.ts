@@ -1,6 +1,6 @@
 /** Reads what the link leads to. */
 import { callFunction } from '../shared/backend/rows.ts'
-import { asStranger, isCutOff } from '../shared/backend/stranger.ts'
+import { asStranger, isBrokenLink } from '../shared/backend/stranger.ts'
 import { takeCurrencyOf } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { paint } from '../shared/paint.ts'
@@ -19,7 +19,7 @@ async function askForSale() {
   const { data, error } = await callFunction(asStranger, 'get_comanda_para_factura', {
     p_comanda_id: page.id,
   })
-  if (error && !isCutOff(error)) {
+  if (error && !isBrokenLink(error)) {
     page.error = `Error: ${error.message}`
     page.mayRetry = error.inDoubt === true
     return

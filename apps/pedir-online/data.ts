@@ -3,7 +3,7 @@ import { pointOf } from '../../domain/delivery.ts'
 import { closureOf } from '../../domain/web-orders.ts'
 import type { BackendError } from '../shared/backend/request.ts'
 import { callFunction } from '../shared/backend/rows.ts'
-import { asStranger, isCutOff } from '../shared/backend/stranger.ts'
+import { asStranger, isBrokenLink } from '../shared/backend/stranger.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { takeCurrencyOf } from '../shared/currency.ts'
 import { isDelivery, now, page, service } from './state.ts'
@@ -33,7 +33,7 @@ export async function loadMenu() {
 }
 
 function fail(error: BackendError | null) {
-  page.mayRetry = error !== null && !isCutOff(error)
+  page.mayRetry = error !== null && !isBrokenLink(error)
   page.failure = page.mayRetry ? `Error cargando carta: ${error?.message}` : 'Restaurante no encontrado'
   return false
 }

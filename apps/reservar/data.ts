@@ -1,13 +1,13 @@
 /** What the booking page asks of the backend and sends to it. */
 import { invoke } from '../shared/backend/functions.ts'
 import { callFunction } from '../shared/backend/rows.ts'
-import { asStranger, isCutOff } from '../shared/backend/stranger.ts'
+import { asStranger, isBrokenLink } from '../shared/backend/stranger.ts'
 import { redraw } from '../shared/draw.ts'
 import { page } from './state.ts'
 
 export async function loadRestaurant() {
   const { data, error } = await callFunction(asStranger, 'get_public_reservas', { p_local_id: page.localId })
-  page.mayRetry = error !== null && !isCutOff(error)
+  page.mayRetry = error !== null && !isBrokenLink(error)
   page.waiting = page.mayRetry && error ? error.message : 'Restaurante no encontrado'
   if (data?.length) page.restaurant = data[0]
   redraw()

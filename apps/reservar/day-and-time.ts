@@ -85,7 +85,7 @@ export function changeMonth(delta: number) {
   redraw()
 }
 
-export function selectDate(fecha: string) {
+function selectDate(fecha: string) {
   page.selectedDate = fecha
   page.selectedTime = null
   redraw()

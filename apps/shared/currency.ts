@@ -41,7 +41,7 @@ export function takeCurrencyOf(config_fiscal: unknown) {
 }
 
 /** Changes the currency or the tax of this page and of the next ones on this device. */
-export function saveCurrencyConfig(config: Partial<Currency>) {
+function saveCurrencyConfig(config: Partial<Currency>) {
   Object.assign(zvCurrency, config)
   localStorage.setItem('zv_currency_cache', JSON.stringify({ ...zvCurrency, localId: currentRestaurant() }))
 }

@@ -14,7 +14,7 @@ import { afterDrawing, redraw } from './draw.ts'
 import { icon } from './icon.ts'
 import { moreFollows } from './more-follows.ts'
 
-export interface Modal {
+interface Modal {
   title: string
   body: unknown
   /** The buttons at the foot; the main one last. */

@@ -13,7 +13,7 @@ export type PrintResult =
   | { outcome: 'failed'; status?: number }
   | { outcome: 'refused'; code: string }
 
-export interface PrintOptions {
+interface PrintOptions {
   /** `print_timeout_ms` of the restaurant's printer settings; 10 seconds without it. */
   timeout?: number | string | null
 }

@@ -1,7 +1,7 @@
 /** The recipe of every dish and drink of the Bodega. What is sold by weight is written down for what its price is of. */
 import type { Used } from './components.ts'
 
-export interface DishRecipe {
+interface DishRecipe {
   /** One, where nothing else stands. */
   raciones?: number
   minutos?: number

@@ -21,7 +21,7 @@ import {
   tables,
 } from './visitors-evening.ts'
 
-export const visitorsDemo = 'El Rincón Demo 🍽️'
+const visitorsDemo = 'El Rincón Demo 🍽️'
 
 /** Makes one, and answers it with the word that signs its visitor in as the manager. */
 export async function openVisitorsDemo(query: Query, { trialPrinters }: { trialPrinters: boolean }) {

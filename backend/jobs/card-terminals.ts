@@ -9,7 +9,7 @@ import type { Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
 import type { Job } from './run.ts'
 
-export interface CardCharge {
+interface CardCharge {
   estado: 'pendiente' | 'rechazado' | 'descartado' | 'registrado' | 'por_devolver' | 'devuelto'
   motivo: string | null
   autorizacion: string | null

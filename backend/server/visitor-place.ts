@@ -1,7 +1,7 @@
 /** Where a visitor seems to be, by what the request itself says: no outside service is asked. */
 import type { FastifyRequest } from 'fastify'
 
-export interface VisitorPlace {
+interface VisitorPlace {
   ok: boolean
   country: string
   city: string

@@ -2,7 +2,7 @@
 
 /** Answers where the value is not as it should be, such as "items.2.cantidad"; null when all of it is. */
 export type Shape<Value> = ((given: unknown) => string | null) & { of?: [Value] }
-export type ValueOf<Of> = Of extends { of?: [infer Value] } ? Value : never
+type ValueOf<Of> = Of extends { of?: [infer Value] } ? Value : never
 
 const such =
   <Value>(isSuch: (given: unknown) => boolean): Shape<Value> =>

@@ -12,13 +12,13 @@ interface Kitchen<Station> {
   menuDishes: ReadonlyMap<string, MenuDish>
 }
 
-export interface KitchenStation {
+interface KitchenStation {
   id: string
   /** None: a general station. */
   categorias_asignadas: string[] | null
 }
 
-export interface KitchenProduct {
+interface KitchenProduct {
   id: string
   nombre: string
   estacion_id: string | null

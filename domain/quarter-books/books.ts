@@ -42,13 +42,13 @@ interface BookLine extends Amounts {
   nombre: string | null
 }
 
-export interface ReceivedLine extends BookLine {
+interface ReceivedLine extends BookLine {
   categoria: string | null
   deducible: number
 }
 
 /** Without a rate it is a gift card that was sold: tax stands on the tickets that it pays. */
-export interface IssuedLine extends BookLine {
+interface IssuedLine extends BookLine {
   /** The ticket, or the payment without one. */
   venta_id: string
   rectifica: string | null

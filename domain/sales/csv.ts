@@ -1,7 +1,7 @@
 /** Sales as a table for a spreadsheet in Spanish: semicolons between the fields, commas in the amounts. */
 import type { Sale } from './history.ts'
 
-export interface SalesTable {
+interface SalesTable {
   company: string
   period: string
   money: { symbol: string; taxName: string; taxPct: number }

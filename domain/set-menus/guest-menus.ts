@@ -21,7 +21,7 @@ import { dishName, isLater, type MenuDish, otherCourseSurcharge, type SetMenu, s
 import { addDish, dishOfPick, pickDish, pickFromCourse, pickProduct, pickVariant } from './picks.ts'
 
 /** Everything is named by its id. */
-export interface GuestMenus {
+interface GuestMenus {
   menu: string
   size: number
   half: boolean
@@ -29,7 +29,7 @@ export interface GuestMenus {
   dishes: GuestDish[]
 }
 
-export interface GuestDish {
+interface GuestDish {
   /** The course that it fills. */
   course: string
   /** A dish of that course, or of another one. */

@@ -5,7 +5,7 @@ import { amount, capitals, dateAndTime, hourAndMinutes } from './texts.ts'
 const center: Style = { align: 'center' }
 const title: Style = { align: 'center', font: 'a', width: 2, height: 2 }
 
-export interface SaleTicket {
+interface SaleTicket {
   mesa: string
   restaurante?: string
   camarero?: string

@@ -4,7 +4,7 @@ import type { BusinessData, FiscalSettings, TicketDesign } from '../settings.ts'
 import { line, type Part, picture, type Raster, rule, type Style, twoColumns, wrap } from './document.ts'
 import { amount } from './texts.ts'
 
-export interface Letterhead {
+interface Letterhead {
   name: string
   cif: string
   address: string

@@ -10,7 +10,7 @@ import { amount, capitals, dateAndTime, hourAndMinutes } from './texts.ts'
 const center: Style = { align: 'center' }
 const title: Style = { align: 'center', font: 'a', width: 2, height: 2 }
 
-export interface TableSale {
+interface TableSale {
   /** The lines of the orders that were charged. */
   lines: OrderLine[]
   /** The table's number. */

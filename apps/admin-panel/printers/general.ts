@@ -1,10 +1,10 @@
 /** The two printers of the whole restaurant: one for receipts, one for the kitchen. */
 import { html, nothing } from 'lit-html'
-import { confirmDelete, isBusy, submits, text, toggle } from '../../shared/kit/index.ts'
+import { confirmDelete, isBusy, submits, text } from '../../shared/kit/index.ts'
 import { saveButton, savePageForm, smallForm } from '../../shared/kit/page-form.ts'
 import { changeRestaurant, restaurant } from '../restaurant.ts'
 import { printerCard } from './card.ts'
-import { authorizeButton, eposHint, type Tried, trialButton, trialOutcome, tryPrinter } from './trial.ts'
+import { printerFields, type Tried, trialButton, tryPrinter } from './trial.ts'
 
 const kinds = {
   bar: {
@@ -79,15 +79,7 @@ export function generalPrinter(kind: Kind) {
       @submit=${submits(() => saveGlobalPrinter(kind))}
     >
       ${text(form, 'alias', { label: 'Alias / Nombre', placeholder, capitals: 'words', most: 60, atOnce: false })}
-      ${text(form, 'address', {
-        label: 'IP / Identificador',
-        placeholder: '192.168.1.XX',
-        capitals: 'none',
-        most: 100,
-        atOnce: false,
-      })}
-      ${toggle(form, 'epos', { label: 'Modo ePOS Directo', hint: eposHint(tried) })}
-      ${authorizeButton(tried)} ${trialOutcome(tried)}
+      ${printerFields(form, tried)}
       <div class="flex flex-wrap gap-2">
         ${trialButton(tried)} ${saveButton(form, { label: 'Guardar', look: 'flex-1' })}
         ${

@@ -3,13 +3,13 @@ import { html } from 'lit-html'
 import type { Changes } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
-import { submits, text, toggle } from '../../shared/kit/index.ts'
+import { submits, text } from '../../shared/kit/index.ts'
 import { saveButton, savePageForm, smallForm } from '../../shared/kit/page-form.ts'
 import { showToast } from '../../shared/toast.ts'
 import { type Station, stations } from '../catalogue.ts'
 import { printerCard } from './card.ts'
 import { isIdle } from './idle-stations.ts'
-import { authorizeButton, eposHint, type Tried, trialButton, trialOutcome, tryPrinter } from './trial.ts'
+import { printerFields, type Tried, trialButton, tryPrinter } from './trial.ts'
 
 const nameForm = ({ id, nombre }: Station) => smallForm(`station-name-${id}`, { nombre })
 const printerForm = ({ id, impresora_ip, impresora_epos }: Station) =>
@@ -97,15 +97,7 @@ export function renderStationPrinterCard(station: Station) {
         ${saveButton(name, { label: 'Renombrar' })}
       </form>
       <form class="grid gap-3" novalidate @submit=${submits(() => saveStationPrinter(id))}>
-        ${text(form, 'address', {
-          label: 'IP / Identificador',
-          placeholder: '192.168.1.XX',
-          capitals: 'none',
-          most: 100,
-          atOnce: false,
-        })}
-        ${toggle(form, 'epos', { label: 'Modo ePOS Directo', hint: eposHint(tried) })}
-        ${authorizeButton(tried)} ${trialOutcome(tried)}
+        ${printerFields(form, tried)}
         <div class="flex flex-wrap gap-2">
           ${trialButton(tried)} ${saveButton(form, { label: 'Guardar IP', look: 'flex-1' })}
         </div>

@@ -6,7 +6,7 @@ import { serviceTime } from '../../shared/clock.ts'
 import { currency } from '../../shared/currency.ts'
 import { problemOf } from '../../shared/dining-room/printers.ts'
 import { icon } from '../../shared/icon.ts'
-import { busyLabel, once } from '../../shared/kit/index.ts'
+import { busyLabel, type Form, once, text, toggle } from '../../shared/kit/index.ts'
 import { bareAddress, isTrialPrinter, type PrintResult, printToEpson } from '../../shared/printer.ts'
 import { ticketOnPage } from '../../shared/ticket-on-page.ts'
 import { showToast } from '../../shared/toast.ts'
@@ -114,9 +114,23 @@ export function trialOutcome(tried: Tried) {
     : nothing
 }
 
-/** What is set up, and would print nothing. */
-export const eposHint = ({ address, epos }: Pick<Tried, 'address' | 'epos'>) =>
-  address.trim() && !epos ? 'Sin este modo los tickets no salen por esta impresora.' : undefined
+/** Where a printer is reached and how, and what its last trial has shown. */
+export const printerFields = (form: Form<{ address: string; epos: boolean }>, tried: Tried) => html`
+  ${text(form, 'address', {
+    label: 'IP / Identificador',
+    placeholder: '192.168.1.XX',
+    capitals: 'none',
+    most: 100,
+    atOnce: false,
+  })}
+  ${toggle(form, 'epos', {
+    label: 'Modo ePOS Directo',
+    hint:
+      tried.address.trim() && !tried.epos
+        ? 'Sin este modo los tickets no salen por esta impresora.'
+        : undefined,
+  })}
+  ${authorizeButton(tried)} ${trialOutcome(tried)}`
 
 /** The button that leads through the certificate. */
 export const authorizeButton = ({ address, name }: Pick<Tried, 'address' | 'name'>) =>

@@ -45,4 +45,4 @@ export interface Registered {
 }
 
 /** What the terminal says of an accepted card. */
-export type CardReceipt = Pick<AnswerOf<'mypos-payment'>, 'authCode' | 'transactionId' | 'simulated'>
+type CardReceipt = Pick<AnswerOf<'mypos-payment'>, 'authCode' | 'transactionId' | 'simulated'>

@@ -121,7 +121,7 @@ export function followClock() {
 
 // ---------------------------------------------------------------- the calendar
 
-export const readBusyDays = oneAtATime(async () => {
+const readBusyDays = oneAtATime(async () => {
   const { month } = page
   const { data, error } = await backendClient
     .from('reservas')

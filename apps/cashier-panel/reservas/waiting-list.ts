@@ -19,7 +19,7 @@ export function toggleWaitlist() {
   redraw()
 }
 
-export async function addToWaitlist() {
+async function addToWaitlist() {
   const form = newForm('waiting', { nombre_cliente: '', telefono_cliente: '', pax: 2 })
   const stored = await openForm(form, {
     title: 'Entrar en Espera',

@@ -11,7 +11,7 @@ import { addToSharedCart } from './add.ts'
 import { cartRows, isOwn } from './rows.ts'
 
 /** Up to three desserts for those who have none, then featured dishes: four in all. */
-export function pickUpsellProducts(): Product[] {
+function pickUpsellProducts(): Product[] {
   const own = new Set(
     cartRows()
       .filter(isOwn)

@@ -1,9 +1,7 @@
 /** Who is signed in on this page: signing in and out, and the token that every request carries. */
 import { deviceWord } from '../device-word.ts'
 import { alone, forget, type KeptSignIn, keep, kept, type SignIn, type User } from './kept-sign-in.ts'
-import { type BackendError, type Connection, request, type Sent } from './request.ts'
-
-export type AuthAnswer<Data> = { data: Data; error: null } | { data: null; error: BackendError }
+import { type Answered, type BackendError, type Connection, request, type Sent } from './request.ts'
 
 export interface Mailed {
   /** False when the service has no mail server and only keeps its mails. */
@@ -12,7 +10,7 @@ export interface Mailed {
   ya_estaba?: true
 }
 
-export interface AuthOptions {
+interface AuthOptions {
   backendUrl: string
   anonKey: string
   /** Where local storage keeps the sign-in; tabs with the same key share it. */
@@ -29,9 +27,9 @@ const googleProof = 'zv_google_proof'
 
 export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
   let held: KeptSignIn | null = kept(storageKey)
-  let renewal: Promise<AuthAnswer<SignIn | null>> | null = null
+  let renewal: Promise<Answered<SignIn | null>> | null = null
   let timer: ReturnType<typeof setTimeout> | undefined
-  const exchanges = new Map<string, Promise<AuthAnswer<SignIn>>>()
+  const exchanges = new Map<string, Promise<Answered<SignIn>>>()
 
   const connection: Connection = {
     settings: { backendUrl, backendAnonKey: anonKey },
@@ -41,7 +39,7 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
     },
   }
 
-  async function call<Data>(path: string, json?: object, more: Sent = {}): Promise<AuthAnswer<Data>> {
+  async function call<Data>(path: string, json?: object, more: Sent = {}): Promise<Answered<Data>> {
     const { data, error } = await request(connection, `/auth/${path}`, {
       method: 'POST',
       json: json && { ...json, device: deviceWord() },
@@ -66,7 +64,7 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
     if (held?.refresh_token) timer = setTimeout(renew, Math.max(secondsLeft(held) - ahead, 1) * 1000)
   }
 
-  async function enter(path: string, body: Record<string, unknown>): Promise<AuthAnswer<SignIn>> {
+  async function enter(path: string, body: Record<string, unknown>): Promise<Answered<SignIn>> {
     const { data, error } = await call<Granted>(path, body)
     if (error) return { data: null, error }
     const signIn = fresh(data)
@@ -75,14 +73,14 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
   }
 
   /** Asks for new tokens, once for all who wait, and for all tabs that share the sign-in. */
-  function renew(): Promise<AuthAnswer<SignIn | null>> {
+  function renew(): Promise<Answered<SignIn | null>> {
     renewal ??= alone(storageKey, renewNow).finally(() => {
       renewal = null
     })
     return renewal
   }
 
-  async function renewNow(): Promise<AuthAnswer<SignIn | null>> {
+  async function renewNow(): Promise<Answered<SignIn | null>> {
     const before = held
     if (!before) return { data: null, error: null }
     if (takeOver(before)) return { data: held, error: null }
@@ -136,7 +134,7 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
   }
 
   /** Turns the code in a return address into a sign-in; asked twice for one code, it answers the same. */
-  function exchangeCode(address: string): Promise<AuthAnswer<SignIn>> {
+  function exchangeCode(address: string): Promise<Answered<SignIn>> {
     const code = new URL(address).searchParams.get('code') ?? ''
     let exchange = exchanges.get(code)
     if (!exchange) {
@@ -162,7 +160,7 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
     storageKey,
 
     /** The sign-in of this page, or null. An error says that a mailed link could not be tried. */
-    async getSession(): Promise<AuthAnswer<SignIn | null>> {
+    async getSession(): Promise<Answered<SignIn | null>> {
       const untried = await ready()
       if (untried && !held) return { data: null, error: untried }
       const signIn = held
@@ -174,7 +172,7 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
     },
 
     /** The signed-in person as the backend knows them now, or null. */
-    async getUser(): Promise<AuthAnswer<User | null>> {
+    async getUser(): Promise<Answered<User | null>> {
       await ready()
       return held ? call<User>('user', undefined, { method: 'GET' }) : { data: null, error: null }
     },
@@ -209,7 +207,7 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
     }: {
       returnTo: string
       openPage?: (url: string) => unknown
-    }): Promise<AuthAnswer<{ url: string }>> {
+    }): Promise<Answered<{ url: string }>> {
       const proof = crypto.getRandomValues(new Uint32Array(8)).join('')
       const answer = await call<{ url: string }>('google', { return_to: returnTo, proof })
       if (answer.data) {
@@ -222,7 +220,7 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
     exchangeCode,
 
     /** Takes on tokens made elsewhere. Without an access token the renewal token is spent for a new pair. */
-    async setSession(given: { access_token?: string; refresh_token: string }): Promise<AuthAnswer<SignIn>> {
+    async setSession(given: { access_token?: string; refresh_token: string }): Promise<Answered<SignIn>> {
       const { access_token, refresh_token } = given
       if (!access_token) return enter('renew', { refresh_token })
       const stored = kept(storageKey)
@@ -242,7 +240,7 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
     resetPassword: (email: string, { returnTo }: { returnTo: string }) =>
       call<Mailed>('recover', { email, return_to: returnTo }),
 
-    async updatePassword(password: string): Promise<AuthAnswer<User>> {
+    async updatePassword(password: string): Promise<Answered<User>> {
       await ready()
       return call<User>('user', { password }, { method: 'PUT' })
     },
@@ -251,7 +249,7 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
      * Ends this page's sign-in; other tabs and devices of the account stay signed in. The page need not wait for the
      * answer, and may be left at once.
      */
-    async signOut(): Promise<AuthAnswer<object>> {
+    async signOut(): Promise<Answered<object>> {
       const ended = held
       letGo()
       forget(storageKey)

@@ -35,7 +35,7 @@ export type Person = { id: string } & Record<string, unknown>
  * SUBSCRIBED: joined, for the first time or after an interruption in which changes may have been missed.
  * CLOSED: interrupted; it comes back by itself. ERROR: refused, for the reason given.
  */
-export type ChannelStatus = 'SUBSCRIBED' | 'CLOSED' | 'ERROR'
+type ChannelStatus = 'SUBSCRIBED' | 'CLOSED' | 'ERROR'
 
 /** What is said during an interruption is still worth hearing for this long. */
 const keptFor = 10_000

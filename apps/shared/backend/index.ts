@@ -9,7 +9,7 @@ import { type ArgumentsOf, callFunction, type FunctionName, type TableName, tabl
 import { openStorage } from './storage.ts'
 import { sharedKey } from './tab-sign-in.ts'
 
-export interface ConnectOptions {
+interface ConnectOptions {
   /** Where the sign-in is kept; the pages of a tab's own sign-in pass on `_zvAuthOpts()`. */
   storageKey?: string
 }

@@ -69,7 +69,10 @@ export interface Sent {
   wantsFile?: boolean
 }
 
-export type Received =
+/** What pages get to see of an answer: what was asked for, or why not. */
+export type Answered<Data> = { data: Data; error: null } | { data: null; error: BackendError }
+
+type Received =
   { error: null; data: unknown; headers: Headers } | { error: BackendError; data: null; headers: Headers }
 
 export async function request(connection: Connection, path: string, sent: Sent = {}): Promise<Received> {

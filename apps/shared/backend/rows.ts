@@ -56,7 +56,7 @@ export const table = <Name extends TableName>(connection: Connection, name: Name
 const counting = (options?: WriteOptions) => (options?.count ? [`count=${options.count}`] : [])
 
 /** A request for a table's rows. It is sent when it is awaited, and answers `{ data, error, count }`. */
-export class RowRequest<Row, Data, Embedded = unknown> implements PromiseLike<Answer<Data>> {
+class RowRequest<Row, Data, Embedded = unknown> implements PromiseLike<Answer<Data>> {
   readonly #connection: Connection
   readonly #path: string
   readonly #start: Start

@@ -1,7 +1,5 @@
 /** Files in the backend's buckets: `backendClient.storage.from('productos').upload(path, file)`. */
-import { type BackendError, type Connection, request } from './request.ts'
-
-type Answer<Data> = { data: Data; error: null } | { data: null; error: BackendError }
+import { type Answered, type Connection, request } from './request.ts'
 
 /** A photo from a phone takes its time on a restaurant's line. */
 const timeout = 120_000
@@ -12,7 +10,11 @@ export function openStorage(connection: Connection) {
   return {
     from: (bucket: string) => ({
       /** Without `overwrite` a file that exists already is an error with the code "23505". */
-      async upload(path: string, file: Blob, { overwrite = false } = {}): Promise<Answer<{ path: string }>> {
+      async upload(
+        path: string,
+        file: Blob,
+        { overwrite = false } = {},
+      ): Promise<Answered<{ path: string }>> {
         const answer = await request(connection, addressOf(bucket, path), {
           method: overwrite ? 'PUT' : 'POST',
           headers: { 'Content-Type': file.type || 'application/octet-stream' },
@@ -27,12 +29,12 @@ export function openStorage(connection: Connection) {
         new URL(connection.settings.backendUrl + addressOf(bucket, path), globalThis.location?.href).href,
 
       /** For private files, which their address alone does not open. */
-      async download(path: string): Promise<Answer<Blob>> {
+      async download(path: string): Promise<Answered<Blob>> {
         const answer = await request(connection, addressOf(bucket, path), { wantsFile: true, timeout })
         return answer.error ? answer : { data: answer.data as Blob, error: null }
       },
 
-      async remove(paths: string[]): Promise<Answer<{ removed: number }>> {
+      async remove(paths: string[]): Promise<Answered<{ removed: number }>> {
         const answer = await request(connection, `/files/${bucket}`, { method: 'DELETE', json: paths })
         return answer.error ? answer : { data: answer.data as { removed: number }, error: null }
       },

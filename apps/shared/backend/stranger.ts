@@ -8,4 +8,4 @@ export const asStranger: Connection = {
 }
 
 /** The id in a link that has been cut off is none: it names nothing, however often one asks. */
-export const isCutOff = (error: BackendError | null) => error?.code === '22P02'
+export const isBrokenLink = (error: BackendError | null) => error?.code === '22P02'

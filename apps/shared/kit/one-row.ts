@@ -5,7 +5,7 @@ import { redraw } from '../draw.ts'
 import { oneAtATime } from '../one-at-a-time.ts'
 import { notRead } from './notice.ts'
 
-export interface OneRow<Row> {
+interface OneRow<Row> {
   /** Null until it has been read for the first time. A failed reading leaves it as it is. */
   row: Row | null
   /** Why it could not be read. */

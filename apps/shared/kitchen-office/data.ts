@@ -2,8 +2,8 @@
 import {
   type CostLine,
   costPerServing,
-  getCosteEscandallo,
   getCosteLineaEscandallo,
+  getCosteRecetaComponente,
   marginOf,
 } from '../../../domain/costing.ts'
 import { groupBy } from '../../../domain/group-by.ts'
@@ -57,8 +57,8 @@ export const loadRecipes = oneAtATime(async () => {
 
 const byId = <Row extends { id: string }>(rows: Row[]) => new Map(rows.map(row => [row.id, row]))
 
-export const ingredientsById = derived(() => [office.ingredients], byId)
-export const componentsById = derived(() => [office.components], byId)
+const ingredientsById = derived(() => [office.ingredients], byId)
+const componentsById = derived(() => [office.components], byId)
 
 const costed = <Line extends CostLine>(lines: Line[]) =>
   lines
@@ -115,7 +115,8 @@ export const linesOfComponent = (id: string) => linesOfComponents().get(id) ?? [
 /** By today's prices. Dishes are reckoned with the total that was stored when the recipe was last saved. */
 export const costsOfComponents = derived(
   () => [office.components, linesOfComponents()],
-  (components, lines) => new Map(components.map(({ id }) => [id, getCosteEscandallo(lines.get(id) ?? [])])),
+  (components, lines) =>
+    new Map(components.map(({ id }) => [id, getCosteRecetaComponente(lines.get(id) ?? [])])),
 )
 
 export const costOfComponent = (id: string) => costsOfComponents().get(id) ?? 0

@@ -4,7 +4,7 @@ import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { redraw } from '../draw.ts'
 
-export interface LongList {
+interface LongList {
   search: string
   /** How far it was scrolled when its rows were chosen, in pixels. */
   top: number

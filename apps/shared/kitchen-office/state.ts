@@ -18,9 +18,9 @@ export type Dish = Pick<
 export type Ingredient = Rows['ingredientes']
 /** Something made in advance, such as a sauce. */
 export type Component = Rows['recetas_componente']
-export type DishLine = Omit<Rows['escandallos'], 'local_id'>
-export type ComponentLine = Rows['receta_ingredientes']
-export type CatalogueEntry = Pick<
+type DishLine = Omit<Rows['escandallos'], 'local_id'>
+type ComponentLine = Rows['receta_ingredientes']
+type CatalogueEntry = Pick<
   Rows['productos_catalogo'],
   'id' | 'nombre_display' | 'unidad_base' | 'precio_ultimo'
 >

@@ -4,7 +4,7 @@ import { RequestError } from '../errors.ts'
 import type { Ground } from '../ground.ts'
 import type { Group } from './crowd.ts'
 
-export interface Rights {
+interface Rights {
   /** The same text for all who hold the same posts; empty without a sign-in. */
   posts: string
   /** Where the caller works or sits. */

@@ -31,7 +31,7 @@ export interface Link {
   to: string[]
 }
 
-export interface Argument {
+interface Argument {
   name: string
   type: string
   optional: boolean

@@ -6,7 +6,7 @@ import type { Ground } from '../ground.ts'
 import { accessSeconds } from '../tokens.ts'
 import { deviceOf } from './requests.ts'
 
-export interface SignInAnswer {
+interface SignInAnswer {
   access_token: string
   refresh_token: string
   expires_in: number

@@ -2,7 +2,7 @@
 import type { Voucher } from '../../../../domain/quarter-books/books.ts'
 import { packageName, packQuarter } from '../../../../domain/quarter-books/package.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
-import type { BackendError } from '../../../shared/backend/request.ts'
+import type { Answered } from '../../../shared/backend/request.ts'
 import { download } from '../../../shared/download.ts'
 import { askText, once } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
@@ -29,8 +29,6 @@ async function told(work: Promise<void>) {
     showToast(`Error: ${(error as Error).message || 'desconocido'}`, 'error', 8000)
   }
 }
-
-type Answered<Data> = { data: Data; error: null } | { data: null; error: BackendError }
 
 async function dataOf<Data>(asked: Promise<Answered<Data>>) {
   const { data, error } = await asked

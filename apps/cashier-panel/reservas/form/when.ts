@@ -110,7 +110,7 @@ function timeChoice(entry: Entry) {
   </section>`
 }
 
-export function showService(entry: Entry, service: Service) {
+function showService(entry: Entry, service: Service) {
   const times = slotsOf(entry)[service]
   entry.service = service
   if (!times.includes(entry.form.values.hora)) change(entry.form, 'hora', times[0] ?? '')

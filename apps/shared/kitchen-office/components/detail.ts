@@ -25,7 +25,7 @@ import { type Component, office, openComponent } from '../state.ts'
 import { componentSheet } from './sheet.ts'
 
 /** The fields as they are typed. */
-export const fieldsOf = (component: Component) =>
+const fieldsOf = (component: Component) =>
   smallForm(`component-${component.id}`, {
     nombre: component.nombre,
     categoria: component.categoria ?? '',

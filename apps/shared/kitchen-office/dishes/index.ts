@@ -31,7 +31,7 @@ export const dishes: Omit<Tab, 'label'> = {
 }
 
 /** The first dish is open until somebody chooses another one. */
-export async function loadLibro() {
+async function loadLibro() {
   await loadRecipes()
   if (!openDish()) office.openDishId = office.dishes[0]?.id ?? ''
   redraw()

@@ -122,7 +122,7 @@ async function move({ id, estado }: Order, p_hasta: OrderState) {
 
 // ---------------------------------------------------------------- lines
 
-export type NewLine = Wanted &
+type NewLine = Wanted &
   Pick<OrderLine, 'id'> &
   Partial<Pick<OrderLine, 'precio_estimado' | 'notas' | 'es_recurrente'>>
 
