@@ -55,7 +55,10 @@ test('a notice comes to open pages, and leaves all of them once one has read it'
   // it would lie over an open chat
   await press(office, 'Soporte')
   await notice(office).waitFor({ state: 'hidden' })
-  await press(office, 'Cerrar')
+  await office
+    .getByRole('dialog', { name: 'Chat de soporte' })
+    .getByRole('button', { name: 'Cerrar' })
+    .click()
   await notice(office).waitFor()
   await expect
     .poll(() => sql('select titulo from notificaciones_vistas join notificaciones on id = notificacion_id'))
