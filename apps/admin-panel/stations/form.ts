@@ -114,6 +114,10 @@ const fields = (form: Form<typeof blank>) => html`
       hint: 'Imprimir comandas automaticamente',
     })}
     ${form.values.impresora_activa ? printerFields(form) : nothing}
+    ${toggle(form, 'imprimir_ticket_plato', {
+      label: 'Papeleta de Pase (Pass Ticket)',
+      hint: `Imprimir al marcar plato en KDS${form.values.impresora_activa ? '' : '. Sale por la impresora general de cocina, si la hay.'}`,
+    })}
   </fieldset>`
 
 const printerFields = (form: Form<typeof blank>) => html`
@@ -123,10 +127,6 @@ const printerFields = (form: Form<typeof blank>) => html`
     capitals: 'none',
     required: 'Escribe la dirección de la impresora.',
     most: 100,
-  })}
-  ${toggle(form, 'imprimir_ticket_plato', {
-    label: 'Papeleta de Pase (Pass Ticket)',
-    hint: 'Imprimir al marcar plato en KDS',
   })}
   ${toggle(form, 'impresora_epos', {
     label: 'Modo ePOS Directo',
