@@ -3,6 +3,7 @@
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { inField } from '../../../domain/typed-number.ts'
+import { icon } from '../../shared/icon.ts'
 import {
   choice,
   choices,
@@ -17,6 +18,9 @@ import {
 } from '../../shared/kit/index.ts'
 import { colourField } from '../colour-field.ts'
 import { page } from '../state.ts'
+
+export const unsettled =
+  'Lo que la plataforma te deba sin liquidar ya no entrará en ninguna liquidación: genera antes la suya.'
 
 const blank = {
   nombre: '',
@@ -99,5 +103,7 @@ const fields = (form: Form<typeof blank>) => html`
           })}
           ${numberField(form, 'dia_cobro', { label: 'Día de cobro', least: 1, most: 31, whole: true })}
         </div>`
-      : nothing
+      : form.first.tipo_cobro === 'plataforma'
+        ? html`<p class="text-sm">${icon('info', 'align-middle text-info')} ${unsettled}</p>`
+        : nothing
   }`

@@ -8,7 +8,7 @@ import { deleteRow, listView, newList, once, storedSwitch } from '../../shared/k
 import { filled } from '../../shared/paint.ts'
 import { showToast } from '../../shared/toast.ts'
 import { page } from '../state.ts'
-import { openChannel } from './channel-form.ts'
+import { openChannel, unsettled } from './channel-form.ts'
 
 export type Channel = Rows['canales_reparto']
 
@@ -34,8 +34,11 @@ export const dcToggleChannel = (id: string, activo: boolean) =>
     redraw()
   })
 
-export const dcDeleteChannel = (id: string) =>
-  deleteRow('canales_reparto', id, '¿Eliminar este canal?', channels)
+export function dcDeleteChannel(id: string) {
+  const owes = channels.rows?.find(one => one.id === id)?.tipo_cobro === 'plataforma'
+  const lost = owes ? `\n\n${unsettled}` : ''
+  return deleteRow('canales_reparto', id, `¿Eliminar este canal?${lost}`, channels)
+}
 
 export const channelsTab = () => html`
   <div class="mb-4 flex flex-wrap items-center gap-3">

@@ -82,9 +82,11 @@ begin
       select * from private.periods_due(
         channel.frecuencia_pago, settled_to, (now() at time zone restaurant.zona_horaria)::date)
     loop
-      -- rounded for each order, as its card on the board says it
+      -- rounded for each order, as its card on the board says it; a new commission is none for what was sold before
       select count(*), private.money(restaurant, coalesce(sum(total), 0)),
-        coalesce(sum(private.money(restaurant, total * channel.comision_pct / 100)), 0) into num_pedidos, total_bruto, fee
+        coalesce(sum(private.money(restaurant, total / 100
+          * coalesce(nullif(private.number_in(datos_cliente, 'comision_pct'), 0), channel.comision_pct))), 0)
+      into num_pedidos, total_bruto, fee
       from public.comandas
       where local_id = p_local_id and datos_cliente ->> 'canal_reparto' = channel.id::text
         and estado in ('pagada', 'entregado', 'listo', 'en_reparto')

@@ -41,16 +41,18 @@ test('an order belongs to the day on which it was made at the restaurant, also w
   await sql(`insert into liquidaciones_plataforma (local_id, canal_id, periodo_desde, periodo_hasta, num_pedidos,
       total_bruto, comision, total_neto)
     values ('${restaurant}', '${channel}', date '${sunday}' - 13, date '${sunday}' - 7, 1, 1, 0, 1)`)
-  const order = (at: string, price: number, more = `'${channel}', 'pagada'`) =>
+  const order = (at: string, price: number, more = `'${channel}', 'pagada', null`) =>
     sql(`insert into comandas (local_id, tipo, creado_el, items, datos_cliente, estado)
       select '${restaurant}', 'Domicilio', timestamp '${at}' at time zone 'Europe/Madrid',
-        '[{"nombre": "Pizza", "precio_unitario": ${price}}]', jsonb_build_object('canal_reparto', channel), state
-      from (values (${more})) o (channel, state)`)
+        '[{"nombre": "Pizza", "precio_unitario": ${price}}]', jsonb_build_object('canal_reparto', channel, 'comision_pct', fee), state
+      from (values (${more})) o (channel, state, fee)`)
   await order(`${sunday} 23:30`, 10.05)
-  for (const price of [10.05, 10.05]) await order(`${sunday} 01:30`, price)
+  await order(`${sunday} 01:30`, 10.05)
+  // the platform has raised its commission since
+  await order(`${sunday} 01:30`, 10.05, `'${channel}', 'pagada', 20`)
   await order(`${sunday} 24:00`, 100)
-  await order(`${sunday} 12:00`, 1000, `'${channel}', 'cancelada'`)
-  await order(`${sunday} 12:00`, 1000, `'another', 'pagada'`)
+  await order(`${sunday} 12:00`, 1000, `'${channel}', 'cancelada', null`)
+  await order(`${sunday} 12:00`, 1000, `'another', 'pagada', null`)
 
   const generate = () =>
     db.as(manager, query =>
@@ -68,5 +70,5 @@ test('an order belongs to the day on which it was made at the restaurant, also w
   expect(
     await sql(`select periodo_hasta::text as to, comision::float as fee, total_neto::float as net
       from liquidaciones_plataforma where local_id = '${restaurant}' and periodo_hasta = '${sunday}'`),
-  ).toEqual([{ to: sunday, fee: 9.06, net: 21.09 }])
+  ).toEqual([{ to: sunday, fee: 8.05, net: 22.1 }])
 })
