@@ -53,6 +53,22 @@ test('a dish that sells out stays in its place, and comes back', async () => {
   await page.context().close()
 })
 
+test('a dish that moves into a new category is found there, with its new options', async () => {
+  const page = await openDiner(browser, service, '5')
+  await sql(`with added as (
+      insert into categorias (local_id, nombre) select id, 'Frituras' from locales returning id, local_id
+    ), choice as (
+      insert into modificadores (local_id, nombre, tipo, opciones)
+      select local_id, 'Punto', 'radio', '[{"nombre":"Muy hecho","precio":0}]' from added returning id
+    )
+    update productos set categoria_id = added.id, modificadores_ids = array[choice.id] from added, choice
+    where nombre = 'Calamares a la andaluza'`)
+  await page.getByRole('heading', { name: 'Frituras' }).waitFor()
+  await page.getByRole('button', { name: 'Añadir Calamares a la andaluza' }).click()
+  await page.getByLabel('Muy hecho').waitFor()
+  await page.context().close()
+})
+
 test('what is sold by weight is ordered from the waiter, also in its sheet', async () => {
   const [{ nombre }] = await sql<{ nombre: string }>(
     "select nombre from productos where precio_tipo = 'peso' and not solo_menus limit 1",

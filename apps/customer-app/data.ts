@@ -37,27 +37,45 @@ const productColumns =
 
 /** A part that cannot be read stays as it was. */
 export async function loadMenu() {
-  const restaurant = page.restaurant?.id as string
-  const [categories, products, groups] = await Promise.all([
-    backendClient
-      .from('categorias')
-      .select(`id, nombre, parent_id, ${ownTranslations()}`)
-      .eq('local_id', restaurant)
-      .order('orden')
-      .order('nombre'),
-    backendClient
-      .from('productos')
-      .select(`${productColumns}, ${ownTranslations()}`)
-      .eq('local_id', restaurant)
-      .eq('activo', true)
-      .order('nombre'),
-    backendClient.from('modificadores').select('id, nombre, tipo, opciones').eq('local_id', restaurant),
-    loadSetMenus(),
-  ])
-  if (categories.data) page.categories = translated(categories.data)
-  if (products.data) page.products = translated(products.data)
-  if (groups.data) page.modifierGroups = groups.data
+  await Promise.all([readCategories(), readProducts(), readGroups(), loadSetMenus()])
   menuReadAt = Date.now()
+}
+
+async function readCategories() {
+  const { data } = await backendClient
+    .from('categorias')
+    .select(`id, nombre, parent_id, ${ownTranslations()}`)
+    .eq('local_id', page.restaurant?.id as string)
+    .order('orden')
+    .order('nombre')
+  if (data) page.categories = translated(data)
+}
+
+async function readProducts() {
+  const { data } = await backendClient
+    .from('productos')
+    .select(`${productColumns}, ${ownTranslations()}`)
+    .eq('local_id', page.restaurant?.id as string)
+    .eq('activo', true)
+    .order('nombre')
+  if (data) page.products = translated(data)
+}
+
+async function readGroups() {
+  const { data } = await backendClient
+    .from('modificadores')
+    .select('id, nombre, tipo, opciones')
+    .eq('local_id', page.restaurant?.id as string)
+  if (data) page.modifierGroups = data
+}
+
+/** The office changes many at once, and all phones hear of it: they ask a little later, each at a moment of its own. */
+function afterChanges(read: () => Promise<unknown>) {
+  let waiting: ReturnType<typeof setTimeout> | undefined
+  return () => {
+    clearTimeout(waiting)
+    waiting = setTimeout(() => read().then(redraw), 500 + 1500 * Math.random())
+  }
 }
 
 let menuReadAt = 0
@@ -202,6 +220,8 @@ export function followTable() {
     .channel(`menus-watch-${local}`)
     .onChange({ table: 'menus', filter: `local_id=eq.${local}` }, () => loadSetMenus().then(redraw))
     .onChange({ table: 'productos', filter: `local_id=eq.${local}` }, hearProduct)
+    .onChange({ table: 'categorias', filter: `local_id=eq.${local}` }, afterChanges(readCategories))
+    .onChange({ table: 'modificadores', filter: `local_id=eq.${local}` }, afterChanges(readGroups))
     .join()
   people = backendClient
     .channel(`mesa_presencia:${id}`)
