@@ -134,12 +134,12 @@ function pickedOf(bill: TableBill, diner: Payer['comensal'], { lines = [] }: Ask
   const picked: BillLine[] = []
   for (const { comanda_id, position, unidades = 1 } of lines) {
     let missing = unidades
-    for (const line of open) {
+    const units = open.filter(line => line.orderIds[0] === comanda_id && line.seen?.position === position)
+    for (const unit of units) {
       if (missing <= 0) break
-      if (line.orderIds[0] !== comanda_id || line.seen?.position !== position || picked.includes(line))
-        continue
-      picked.push(line)
-      missing -= line.units
+      picked.push(unit)
+      open.splice(open.indexOf(unit), 1)
+      missing -= unit.units
     }
   }
   return picked

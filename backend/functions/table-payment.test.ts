@@ -143,6 +143,15 @@ test.each([
   expect(await standing()).toEqual({ paid: total, tickets: total, sold: total, due: 0, table: 'libre' })
 })
 
+test('of four beers in one line a guest pays two', async () => {
+  const ana = await diner('Ana')
+  await order([2.5], { cantidad: 4 })
+  const beers = billLines((await billOf()).comandas).slice(0, 2)
+  const { session_id } = await open(ana, 'lines', 5, { lines: linesToPay(beers) })
+  await pay(session_id)
+  expect(await standing()).toMatchObject({ paid: 5, due: 5, table: 'ocupada' })
+})
+
 test('a payment that the till takes back returns to its card, and its dishes are owed as before', async () => {
   const ana = await diner('Ana', 7, 3)
   await diner('Luis', 20)
