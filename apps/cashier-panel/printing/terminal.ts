@@ -54,7 +54,11 @@ export const followTerminal = () =>
   backendClient
     .channel(`terminals-${restaurant.id}`)
     .onChange({ table: 'terminales', event: '*', filter: `local_id=eq.${restaurant.id}` }, change => {
-      if (change.event !== 'DELETE' && change.new.nombre === device.terminal) registered = change.new
+      if (change.event !== 'DELETE') {
+        if (change.new.nombre === device.terminal) registered = change.new
+      } else if (registered?.id === change.old.id)
+        // until this till is registered again, nothing is set for it
+        registered = { ...registered, impresora_ip: null, abrir_cajon: true }
     })
     .join()
 
