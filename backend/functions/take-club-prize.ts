@@ -10,8 +10,9 @@ export default httpFunction('take-club-prize', async (asked, caller, { db }) => 
   await forDiner(db, caller, async query => {
     const [found] = await query<{ product: Rows['productos']; is_there: boolean }>(
       `select to_jsonb(p) as product, exists (select from private.cart_lines where id = $2::text::uuid) as is_there
-       from public.productos p where local_id = access.table_restaurant() and id = $1::text::uuid and es_premio`,
-      [producto_id, id],
+       from public.productos p where local_id = access.table_restaurant() and id = $1::text::uuid
+         and (es_premio or $3::text is not null)`,
+      [producto_id, id, recompensa_id],
     )
     // it may have been sold out since
     if (found?.is_there) return

@@ -69,8 +69,9 @@ create function private.club_card(member public.clientes) returns jsonb
         where cliente_id = member.id and producto_id = p.id and estado = 'Pendiente'
           and (fecha_expiracion <= now()) is not true
         order by fecha_expiracion, created_at, r.id limit 1) taken on true
-      where local_id = member.local_id and es_premio
-        and (taken.id is not null or private.prize_ends(p) > now())))
+      where local_id = member.local_id
+        -- what was paid for stays the member's, also when it is no prize for others any more
+        and (taken.id is not null or es_premio and private.prize_ends(p) > now())))
   where member.id is not null
 $$;
 
@@ -193,7 +194,8 @@ begin
   if member.id is null then
     return;
   end if;
-  select * into prize from public.productos where id = product and local_id = member.local_id and es_premio;
+  select * into prize from public.productos
+  where id = product and local_id = member.local_id and (es_premio or reward is not null);
   if not found then
     raise 'Ese producto ya no es un premio.';
   elsif reward is not null then

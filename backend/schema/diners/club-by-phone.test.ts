@@ -176,6 +176,11 @@ test('a prize costs its points once, and waits for its member when it leaves the
   await remove(eva, first.id)
   const [, waiting] = await rewards()
   expect(waiting.estado).toBe('Pendiente')
+  // the others cannot have it any more
+  await sql(`update productos set es_premio = false where id = '${flan}'`)
+  await expect(prize(eva, flan, randomUUID())).rejects.toThrow()
+  const { premios } = await callFunction<{ premios: Prize[] }>(db, eva, 'rpc_mi_club', {})
+  expect(premios.map(({ pendiente }) => pendiente)).toEqual([waiting.id])
   const again = [1, 2, 3].map(() => prize(eva, flan, randomUUID(), waiting.id))
   expect((await Promise.allSettled(again)).filter(({ status }) => status === 'fulfilled')).toHaveLength(1)
   await send(eva)
