@@ -1,7 +1,9 @@
 /** What the kitchen orders from its suppliers: who brings what, what runs out, and the messages with which it is ordered. */
+import { shortDate } from './calendar.ts'
 import { groupBy } from './group-by.ts'
 import { sumMoney } from './money.ts'
 import type { Rows } from './rows.ts'
+import { momentOf } from './wall-clock.ts'
 
 type Ingredient = Rows['ingredientes']
 export type Supplier = Rows['proveedores']
@@ -59,7 +61,7 @@ const wordsOf = (line: OrderLine) =>
 const listOf = (lines: OrderLine[]) => lines.map(wordsOf).join('\n')
 
 /** "5/3/2026" */
-const dayOf = (now: Date) => `${now.getDate()}/${now.getMonth() + 1}/${now.getFullYear()}`
+const dayOf = (now: Date) => shortDate(momentOf(now).date)
 
 /** What one supplier is to bring. */
 export const supplierMessage = (name: string, lines: OrderLine[], now: Date) =>

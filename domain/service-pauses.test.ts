@@ -7,12 +7,14 @@ import {
   withSlot,
 } from './service-pauses.ts'
 
-const now = new Date(2027, 0, 29, 13, 0) // a Friday
+// a Friday
+const now = new Date('2027-01-29T13:00+01:00')
+const zona_horaria = 'Europe/Madrid'
 
 test('a pause ends by itself at its time, or lasts until somebody ends it', () => {
   const pause = (hasta: string | null, pausado = true) =>
     isPausaActive({ pausado, motivo: '', hasta }, now.getTime())
-  const later = new Date(2027, 0, 29, 13, 30).toISOString()
+  const later = '2027-01-29T13:30+01:00'
   expect([pause(later), pause(null), pause(now.toISOString()), pause(later, false)]).toEqual([
     true,
     true,
@@ -66,7 +68,9 @@ test.each<[string, object, number[] | null]>([
   ['over already', { horarios: friday({ inicio: '08:00', fin: '12:00' }) }, null],
   ['no hours for today', { horario_reparto: {}, horarios: friday(office) }, null],
 ])('the service of today ends: %s', (_, schedules, end) => {
-  const given = { horario_reparto: null, horarios_servicios: {}, horarios: {}, ...schedules }
+  const given = { horario_reparto: null, horarios_servicios: {}, horarios: {}, zona_horaria, ...schedules }
   const [day, hour, minute] = end ?? []
-  expect(endOfServiceToday(given, now)).toBe(end && new Date(2027, 0, day, hour, minute).toISOString())
+  expect(endOfServiceToday(given, now)).toBe(
+    end && new Date(Date.UTC(2027, 0, day, hour - 1, minute)).toISOString(),
+  )
 })

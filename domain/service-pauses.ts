@@ -1,4 +1,6 @@
 /** When customers can neither order nor book on their own: paused services, and times that take no bookings. */
+import { daysAfter } from './calendar.ts'
+import { instantOf, type Moment, momentOf } from './wall-clock.ts'
 import { type WeekHours, weekdayAt } from './week-hours.ts'
 
 /** `pausa_servicios` */
@@ -55,6 +57,7 @@ const isSame = (one: BlockedSlot) => (other: BlockedSlot) =>
 // ---------------------------------------------------------------- the end of the day
 
 interface Schedules {
+  zona_horaria: string
   horario_reparto: WeekHours | null
   horarios_servicios: Record<string, WeekHours | undefined>
   horarios: WeekHours
@@ -65,25 +68,28 @@ interface Schedules {
  * the evening before, as long as it lasts.
  */
 export function endOfServiceToday(
-  { horario_reparto, horarios_servicios, horarios }: Schedules,
+  { horario_reparto, horarios_servicios, horarios, zona_horaria }: Schedules,
   now: Date,
 ): string | null {
   const week = horario_reparto ?? horarios_servicios.llevar ?? horarios
-  const yesterday = new Date(now)
-  yesterday.setDate(now.getDate() - 1)
-  const end = [yesterday, now].map(day => endOfLastShift(week, day)).find(end => end && end > now)
+  const { date, weekday } = momentOf(now, zona_horaria)
+  const days = [
+    { date: daysAfter(date, -1), weekday: (weekday + 6) % 7 },
+    { date, weekday },
+  ]
+  const end = days.map(day => endOfLastShift(week, day, zona_horaria)).find(end => end && end > now)
   return end ? end.toISOString() : null
 }
 
-function endOfLastShift(week: WeekHours, date: Date) {
-  const day = week[weekdayAt(date.getDay())]
+function endOfLastShift(
+  week: WeekHours,
+  { date, weekday }: Pick<Moment, 'date' | 'weekday'>,
+  timeZone: string,
+) {
+  const day = week[weekdayAt(weekday)]
   const shift = day?.turno2?.activo ? day.turno2 : day
   const [begin, end] = [shift?.desde ?? shift?.inicio, shift?.hasta ?? shift?.fin]
   if (!end) return null
-  const [hours, minutes] = end.split(':').map(Number)
-  const closing = new Date(date)
-  closing.setHours(hours, minutes, 0, 0)
   // the last guests may leave after midnight
-  if (begin && end < begin) closing.setDate(closing.getDate() + 1)
-  return closing
+  return instantOf(begin && end < begin ? daysAfter(date, 1) : date, end, timeZone)
 }

@@ -371,3 +371,21 @@ test('an owner whose restaurant was closed by the operator is told so, and one w
   await press(page, 'Crear mi restaurante →')
   await page.getByLabel('Nombre del Restaurante').waitFor()
 })
+
+test('a browser that keeps nothing says so, whichever app is opened in it', async () => {
+  const context = await browser.newContext({ viewport: sizes.till })
+  await context.addInitScript(() => {
+    for (const memory of ['localStorage', 'sessionStorage'])
+      Object.defineProperty(window, memory, {
+        get: () => {
+          throw new DOMException('Access is denied for this document.', 'SecurityError')
+        },
+      })
+  })
+  const page = await context.newPage()
+  for (const app of ['admin-panel/login', 'cashier-panel/', 'waiter-panel/', 'kitchen-panel/']) {
+    await page.goto(`${service.url}/${app}`)
+    await see(page, 'Este navegador no guarda nada')
+  }
+  await context.close()
+})

@@ -1,6 +1,7 @@
 /** The bars around the view: what the till is about on top, the ways to everything else at the sides. */
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { timeOfDay } from '../shared/clock.ts'
 import { tables } from '../shared/dining-room/live.ts'
 import type { Room } from '../shared/dining-room/records.ts'
 import { isOpenIn } from '../shared/dining-room/tiles.ts'
@@ -65,9 +66,6 @@ const openKitchen = () => open(addressOf('kitchen-panel'), '_blank')
 
 // ---------------------------------------------------------------- on top
 
-/** "09:05:00" */
-const timeOfDay = new Intl.DateTimeFormat('es-ES', { hour: '2-digit', minute: '2-digit', second: '2-digit' })
-
 const titles = { takeaway: 'Pedidos Take Away', delivery: 'Pedidos a Domicilio' }
 
 export const topBar =
@@ -78,7 +76,7 @@ export const topBar =
   ${roomsAreTabs() ? roomTabs() : nothing}
   <span class="flex-1"></span>
   ${iconButton('fullscreen', 'Pantalla Completa', toggleFullScreen, 'size-14')}
-  <time class="money w-20 text-lg">${timeOfDay.format()}</time>
+  <time class="money w-20 text-lg">${timeOfDay()}</time>
   <span
     class="status status-lg ${page.online ? 'status-success' : 'status-error animate-pulse'}"
     role="img"

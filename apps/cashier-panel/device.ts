@@ -1,17 +1,16 @@
 /** Which till this is: the browser, and the name that the restaurant gives to the place. Both outlive the page. */
 import { deviceId } from '../shared/device-id.ts'
+import { keep, kept } from '../shared/phone-memory.ts'
 
 export const device = {
   id: deviceId,
   /** "Caja 1"; null until somebody has named it. */
-  terminal: localStorage.getItem('terminal_id') || null,
+  terminal: kept('terminal_id') || null,
 }
 
 export function nameTerminal(name: string) {
   device.terminal = name
-  try {
-    localStorage.setItem('terminal_id', name)
-  } catch {}
+  keep('terminal_id', name)
   publishDevice()
 }
 

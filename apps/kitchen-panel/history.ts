@@ -1,8 +1,10 @@
 /** Today's finished orders. One that was closed too early can come back to the board. */
 import { html } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { daysAfter } from '../../domain/calendar.ts'
 import { reviveOrder } from '../../domain/orders/kitchen-steps.ts'
 import { hourAndMinutes } from '../../domain/tickets/texts.ts'
+import { instantOf, momentOf } from '../../domain/wall-clock.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
@@ -32,7 +34,7 @@ export async function showHistory() {
     .select('*, mesas(numero_mesa)')
     .eq('local_id', page.restaurantId)
     .in('estado', ['listo', 'entregado'])
-    .gte('creado_el', startOfDay(new Date(serviceTime())).toISOString())
+    .gte('creado_el', startOfDay().toISOString())
     .order('creado_el', { ascending: false })
     .limit(50)
   if (error) console.error('Error fetching history:', error)
@@ -41,10 +43,9 @@ export async function showHistory() {
 }
 
 /** A kitchen's day ends when the last guests have gone, not at midnight. */
-function startOfDay(now: Date) {
-  const start = new Date(now)
-  start.setHours(now.getHours() < 6 ? -18 : 6, 0, 0, 0)
-  return start
+function startOfDay() {
+  const { date, time } = momentOf(new Date(serviceTime()))
+  return instantOf(time < '06:00' ? daysAfter(date, -1) : date, '06:00')
 }
 
 // ---------------------------------------------------------------- bringing one back

@@ -1,5 +1,6 @@
 /** The deliveries as they are stored, followed live; and as the phone last knew them, for when there is no signal. */
 import { backendClient } from '../shared/backend/index.ts'
+import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { liveRows } from '../shared/live-rows.ts'
 import type { Order } from './order.ts'
@@ -34,7 +35,7 @@ export async function loadOrders() {
   if (page.start !== 'running') return
   const error = await orders.refresh()
   page.isReached = error?.code !== 'network'
-  if (!error) page.readAt = Date.now()
+  if (!error) page.readAt = serviceTime()
   page.problem = problemWith(error)
   keepOrders()
   redraw()

@@ -1,5 +1,7 @@
 /** The whole page: its head, the list or the open delivery, and what lies over them. */
 import { html, nothing } from 'lit-html'
+import { hourAndMinutes } from '../../domain/tickets/texts.ts'
+import { serviceTime } from '../shared/clock.ts'
 import { icon } from '../shared/icon.ts'
 import { modal } from '../shared/modal.ts'
 import { session } from '../shared/session.ts'
@@ -55,15 +57,13 @@ const header = () => html`
   </header>`
 
 /** A weak signal may give no answer for long, and no error either. */
-const isOnline = () => page.isReached && Date.now() - page.readAt < 30_000 && !unsentSteps().length
+const isOnline = () => page.isReached && serviceTime() - page.readAt < 30_000 && !unsentSteps().length
 
 /** Whether others know what the rider sees here, and he what they have done. */
 function signal() {
   const unsent = new Set(unsentSteps().map(({ order }) => order)).size
   if (page.isReached && !unsent) return nothing
-  const seen = page.readAt
-    ? `Pedidos de las ${new Date(page.readAt).toLocaleTimeString('es', { hour: '2-digit', minute: '2-digit' })}.`
-    : ''
+  const seen = page.readAt ? `Pedidos de las ${hourAndMinutes(new Date(page.readAt))}.` : ''
   return html`<p class="flex items-center gap-2 bg-error px-3 py-2 font-semibold text-error-content" role="status">
     ${icon('cloud_off')}
     <span>

@@ -1,8 +1,6 @@
 /** By which the restaurant knows this browser. It outlives the page. */
 import { idempotencyKey } from './idempotency-key.ts'
+import { keep, kept } from './phone-memory.ts'
 
-export const deviceId = localStorage.getItem('device_id') || idempotencyKey()
-
-try {
-  localStorage.setItem('device_id', deviceId)
-} catch {}
+export const deviceId = kept('device_id') || idempotencyKey()
+keep('device_id', deviceId)

@@ -1,4 +1,4 @@
-/** What the phone keeps of its visits to restaurants. A private window may keep nothing: the page then works until it is closed. */
+/** What a device keeps between pages. A private window may keep nothing: the page then works until it is closed. */
 
 export function kept(key: string) {
   try {
@@ -27,4 +27,17 @@ export function forget(...keys: string[]) {
   try {
     for (const key of keys) localStorage.removeItem(key)
   } catch {}
+}
+
+/** Staff pages learn from the browser's memory who has signed in, and can do nothing without it. It may be switched off, or full. */
+export function canKeep() {
+  try {
+    for (const memory of [sessionStorage, localStorage]) {
+      memory.setItem('zv_trial', '1')
+      memory.removeItem('zv_trial')
+    }
+    return true
+  } catch {
+    return false
+  }
 }

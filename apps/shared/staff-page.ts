@@ -9,10 +9,10 @@ import { cleanUpChannels } from './backend/clean-channels.ts'
 import { backendClient, connectBackend } from './backend/index.ts'
 import { __zvInstallAuthSync, _zvAuthOpts } from './backend/tab-sign-in.ts'
 import { wearBrand } from './brand.ts'
-import { followCurrency } from './currency-news.ts'
 import { endDemo, isDemoTab } from './demo/tab.ts'
 import { impersonate, impersonationWanted } from './impersonation.ts'
 import { followNotices } from './notices.ts'
+import { followRestaurant } from './restaurant-news.ts'
 import { rememberRestaurant, type StaffSession, session } from './session.ts'
 import { showSessionPill } from './session-pill.ts'
 
@@ -32,7 +32,7 @@ export async function openStaffPage({ branded = true } = {}): Promise<StaffSessi
   }
   showSessionPill(now)
   if (branded) wearBrand()
-  if (now.local_id) followCurrency(now.local_id)
+  if (now.local_id) followRestaurant(now.local_id)
   if (now.local_id && !now.impersonating && !isDemoTab()) followNotices(now.local_id)
   leaveWhenSignedOut()
   if (isDemoTab()) import('./demo/bar.ts').then(({ showDemoBar }) => showDemoBar())

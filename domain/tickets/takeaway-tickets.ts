@@ -2,6 +2,7 @@
 import type { CustomerBag, OrderLine } from '../orders/order-line.ts'
 import { isOwed, lineAmount, quantityOf } from '../orders/prices.ts'
 import { dishListOf, noteOf } from '../orders/readers.ts'
+import { ownTimeZone } from '../wall-clock.ts'
 import { blank, cut, feed, line, type Part, qrCode, type Style, wrap } from './document.ts'
 import {
   center,
@@ -122,7 +123,10 @@ export function bagChecklist(bag: Bag, money: Money, now: Date): Part[] {
     line(capitals(bag.tipo || 'Para llevar'), large),
     ...(shortCode ? [line(shortCode, large)] : []),
     line(isDelivery ? 'DOMICILIO' : 'PARA LLEVAR', center),
-    line(`${now.toLocaleDateString('es-ES', day)} - ${hourAndMinutes(now)}`, center),
+    line(
+      `${now.toLocaleDateString('es-ES', { ...day, timeZone: ownTimeZone() })} - ${hourAndMinutes(now)}`,
+      center,
+    ),
     ruler(),
     line(bag.nombre || 'Sin nombre', { ...left, em: true }),
     ...(telefono ? [line(`Tel: ${telefono}`, left)] : []),

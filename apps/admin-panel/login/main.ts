@@ -6,13 +6,14 @@ import { endDemo } from '../../shared/demo/tab.ts'
 import { afterDrawing, startDrawing } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { addressOf } from '../../shared/panels.ts'
+import { canKeep } from '../../shared/phone-memory.ts'
 import { session } from '../../shared/session.ts'
 import { hearReturningLinks } from '../../shared/shell.ts'
 import { signedInEmail, signOut } from './account.ts'
 import { comeBackFromGoogle, handleAuthDeepLink } from './google.ts'
 import { enterAsOwner } from './owner.ts'
 import { checkPin, enterAs, openPinPadOf } from './pin-pad.ts'
-import { page, show } from './state.ts'
+import { page, show, tellTrouble } from './state.ts'
 import { focusNewScreen, view } from './view.ts'
 import { waitingRestaurant } from './waiting-restaurant.ts'
 
@@ -30,6 +31,10 @@ connected.then(start)
 addEventListener('pageshow', event => event.persisted && location.reload())
 
 async function start() {
+  if (!canKeep())
+    return tellTrouble('Este navegador no guarda nada', [
+      'Así no puede recordar quién entra. Permite las cookies y los datos de este sitio en sus ajustes, o libera espacio en el dispositivo.',
+    ])
   if (sessionStorage.getItem('zv_logout') === '1') return finishLogout()
   if (address.searchParams.get('force_reauth') === '1') {
     forget('admin_local_id', 'zv_device_local_id')

@@ -5,7 +5,7 @@ import { manager, rememberRestaurant } from '../../shared/session.ts'
 import { readRestaurants } from '../restaurants/mine.ts'
 import { signedInEmail, signOut } from './account.ts'
 import { enterAs, openPinPad } from './pin-pad.ts'
-import { page, show } from './state.ts'
+import { page, show, tellTrouble } from './state.ts'
 import {
   forgetWaitingRestaurant,
   restaurantOfAccount,
@@ -94,9 +94,4 @@ async function turnAwaySuspended(): Promise<boolean> {
       'Tu cuenta ha sido suspendida por el administrador. Contacta con soporte si crees que es un error.',
   })
   return true
-}
-
-function tellTrouble(title: string, lines: string[], retry: () => unknown = () => location.reload()) {
-  page.trouble = { title, lines, retry }
-  show('trouble')
 }

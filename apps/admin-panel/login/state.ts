@@ -54,3 +54,8 @@ export function fail(error: string) {
   Object.assign(page, { error, busy: false })
   redraw()
 }
+
+export function tellTrouble(title: string, lines: string[], retry: () => unknown = () => location.reload()) {
+  page.trouble = { title, lines, retry }
+  show('trouble')
+}

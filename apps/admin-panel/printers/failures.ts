@@ -5,7 +5,7 @@
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { tableLabel } from '../../../domain/tables.ts'
-import { dayAndTime } from '../../../domain/tickets/texts.ts'
+import { stamp } from '../../../domain/tickets/texts.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { formatPrice } from '../../shared/currency.ts'
@@ -156,7 +156,7 @@ function row(order: Failure) {
     <div class="min-w-0 flex-1 basis-64">
       <div class="flex flex-wrap items-center gap-x-3 gap-y-1">
         <h3 class="text-lg font-semibold">${placeOf(order)}</h3>
-        <time class="text-sm opacity-75" datetime=${creado_el}>${dayAndTime(creado_el)}</time>
+        <time class="text-sm opacity-75" datetime=${creado_el}>${stamp(creado_el, { year: undefined })}</time>
         <span class="badge ${colour}">${plural(tries, 'intento', 'intentos')}</span>
       </div>
       <p class="text-sm opacity-75">

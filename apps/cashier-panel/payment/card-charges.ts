@@ -5,6 +5,7 @@
 import { html } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { tableLabel } from '../../../domain/tables.ts'
+import { hourAndMinutes } from '../../../domain/tickets/texts.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { tables } from '../../shared/dining-room/live.ts'
@@ -88,7 +89,7 @@ const dialog = (close: () => void) =>
 
 function row(charge: Charge) {
   const table = tables.get(charge.mesa_id)
-  const time = new Date(charge.creado_el).toLocaleTimeString('es-ES', { hour: '2-digit', minute: '2-digit' })
+  const time = hourAndMinutes(new Date(charge.creado_el))
   return html`<li class="flex items-center gap-4 rounded-field bg-warning/20 p-4">
     <p class="min-w-0 flex-1">
       <b class="money block text-3xl">${formatPrice(charge.importe)}</b>

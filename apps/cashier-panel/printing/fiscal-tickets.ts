@@ -5,6 +5,7 @@ import { isOwed, lineAmount, quantityOf, unitPrice } from '../../../domain/order
 import type { Rows } from '../../../domain/rows.ts'
 import { fiscalNumber } from '../../../domain/tickets/fiscal-number.ts'
 import { letterheadOf } from '../../../domain/tickets/letterhead.ts'
+import { momentOf } from '../../../domain/wall-clock.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { currency } from '../../shared/currency.ts'
@@ -39,7 +40,7 @@ export async function _emitirTicketFiscal({ items, comandasIds, mesaId, tipoVent
   const { data, error } = await backendClient.rpc('rpc_emitir_ticket_fiscal', {
     p_local_id: restaurant.id,
     p_codigo_serie: '', // the restaurant's own
-    p_ejercicio: new Date(serviceTime()).getFullYear(),
+    p_ejercicio: Number(momentOf(new Date(serviceTime())).date.slice(0, 4)),
     p_total: total,
     p_base_imponible: base,
     p_cuota_iva: cuota,

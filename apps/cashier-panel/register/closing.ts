@@ -5,6 +5,7 @@
 import { html } from 'lit-html'
 import { sumMoney } from '../../../domain/money.ts'
 import type { TillSummary } from '../../../domain/till.ts'
+import { ownTimeZone } from '../../../domain/wall-clock.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { currency } from '../../shared/currency.ts'
@@ -124,6 +125,7 @@ const today = () =>
     month: 'long',
     hour: '2-digit',
     minute: '2-digit',
+    timeZone: ownTimeZone(),
   })
 
 const steps = {

@@ -1,5 +1,6 @@
 /** Opens the register with its counted float. */
 import { html } from 'lit-html'
+import { dateAndTime } from '../../../domain/tickets/texts.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -141,5 +142,5 @@ async function confirmarAperturaCaja({ cajero, terminal, principal }: Entries) {
 }
 
 const adopted = ({ terminal_id, abierto_el }: Opening) =>
-  `ℹ️ Ya había una caja abierta para "${terminal_id}" (abierta el ${new Date(abierto_el).toLocaleString('es-ES')}). ` +
+  `ℹ️ Ya había una caja abierta para "${terminal_id}" (abierta el ${dateAndTime(new Date(abierto_el))}). ` +
   'La hemos recuperado en lugar de abrir una nueva.'

@@ -9,6 +9,8 @@ import {
   slotsOf,
   withoutSlot,
 } from '../../../domain/service-pauses.ts'
+import { hourAndMinutes } from '../../../domain/tickets/texts.ts'
+import { momentOf } from '../../../domain/wall-clock.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { iconButton } from '../../shared/icon.ts'
 import { busyLabel, once } from '../../shared/kit/index.ts'
@@ -56,13 +58,14 @@ const services = (pauses: ServicePauses) => html`
 
 function bookings(slots: BlockedSlot[]) {
   // as the till's clock on the wall says it: "2027-01-31 13:00"
-  const now = new Date(serviceTime()).toLocaleString('sv').slice(0, 16)
+  const { date, time } = momentOf(new Date(serviceTime()))
+  const now = `${date} ${time}`
   const current = slots.filter(slot => isBloqueoReservaActive(slot, now))
   return service({
     sign: '📅',
     name: 'Reservas online',
     stopped: current.length ? `${current.length} franja(s) bloqueada(s)` : '',
-    button: html`<button class="btn btn-lg px-3 text-sm" @click=${() => openBloqueoReservaForm(now.slice(0, 10))}>
+    button: html`<button class="btn btn-lg px-3 text-sm" @click=${() => openBloqueoReservaForm(date)}>
       + Bloquear franja
     </button>`,
     more: current.length
@@ -97,9 +100,7 @@ function pausable(key: Service, label: string, sign: string, pause: ServicePause
 }
 
 const endOf = (pause: ServicePause | undefined) =>
-  pause?.hasta
-    ? `Reactiva a las ${new Date(pause.hasta).toLocaleTimeString('es', { hour: '2-digit', minute: '2-digit' })}`
-    : 'Pausa manual (reactiva tú)'
+  pause?.hasta ? `Reactiva a las ${hourAndMinutes(new Date(pause.hasta))}` : 'Pausa manual (reactiva tú)'
 
 interface Row {
   sign: string

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { tableLabel } from '../../../domain/tables.ts'
+import { hourAndMinutes } from '../../../domain/tickets/texts.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { formatPrice } from '../../shared/currency.ts'
@@ -42,7 +43,7 @@ const paidTickets = (table: Table) =>
 
 function ticket({ numero_mesa }: Table, payment: Rows['pagos']) {
   const paidAt = new Date(payment.creado_el)
-  const time = paidAt.toLocaleTimeString('es-ES', { hour: '2-digit', minute: '2-digit' })
+  const time = hourAndMinutes(paidAt)
   const print = () =>
     once(payment.id, () =>
       printTicket({ title: 'TICKET', lines: payment.items, table: numero_mesa ?? '', payment }, paidAt),

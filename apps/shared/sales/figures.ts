@@ -1,6 +1,7 @@
 /** The ranges of time for which the sales are summed up, and what is said when the figures cannot be read. */
 import { html, nothing } from 'lit-html'
 import type { Functions } from '../../../domain/rows.ts'
+import { hourAndMinutes } from '../../../domain/tickets/texts.ts'
 import { busyLabel, once } from '../kit/index.ts'
 
 /** A row of what a function of the database answers. */
@@ -26,12 +27,9 @@ export const notRead = ({ failure, range, readAt, retry }: NotRead) => html`
   <div class="alert mb-4 bg-base-100" role="alert">
     <span class="min-w-0 wrap-break-word">
       No se han podido leer las cifras: ${failure}
-      ${range ? html`<b class="block">Se muestran las de «${ranges[range] ?? 'Hoy'}»${readAt ? `, ${timeOf(readAt)}` : ''}.</b>` : nothing}
+      ${range ? html`<b class="block">Se muestran las de «${ranges[range] ?? 'Hoy'}»${readAt ? `, ${hourAndMinutes(new Date(readAt))}` : ''}.</b>` : nothing}
     </span>
     <button class="btn btn-sm" @click=${() => once('retry', retry)}>
       ${busyLabel('retry', '🔄 Reintentar', 'Reintentando…')}
     </button>
   </div>`
-
-const timeOf = (moment: number) =>
-  new Date(moment).toLocaleTimeString('es-ES', { hour: '2-digit', minute: '2-digit' })

@@ -1,6 +1,7 @@
 /** The tab of the kitchen's tasks. */
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { stamp } from '../../../../domain/tickets/texts.ts'
 import { icon } from '../../icon.ts'
 import type { Tab } from '../state.ts'
 import { pendingBadge } from './badge.ts'
@@ -86,7 +87,7 @@ function entry({ id, descripcion, turno, prioridad, estado, creado_por, creado_e
       <p class="text-lg leading-snug wrap-break-word ${isDone ? 'line-through' : ''}">${descripcion}</p>
       <p class="text-sm opacity-75">
         ${isUrgent ? '🔴 Urgente' : 'Normal'} · ${shiftNames[turno] ?? turno}
-        ${creado_por ? `· ${creado_por}` : nothing} · ${dateAndTime(creado_el)}
+        ${creado_por ? `· ${creado_por}` : nothing} · ${stamp(creado_el, { year: undefined })}
       </p>
     </div>
     <button
@@ -97,11 +98,4 @@ function entry({ id, descripcion, turno, prioridad, estado, creado_por, creado_e
       ${icon('delete')}
     </button>
   </li>`
-}
-
-/** "04/05 13:05" */
-function dateAndTime(time: string) {
-  const at = new Date(time)
-  const two = (part: number) => String(part).padStart(2, '0')
-  return `${two(at.getDate())}/${two(at.getMonth() + 1)} ${two(at.getHours())}:${two(at.getMinutes())}`
 }
