@@ -1,9 +1,9 @@
 /** Asks for a link by mail with which to set a new password. */
 import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
-import { mailNote } from '../../shared/club/kept-mail.ts'
 import { redraw } from '../../shared/draw.ts'
 import { answerLines, backButton, field, sendButton, textsOf } from '../../shared/sign-in/fields.ts'
+import { mailNote } from '../../shared/sign-in/kept-mail.ts'
 import { fail, page, show, whileBusy } from './state.ts'
 
 export const forgotScreen = () => html`

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { wayOfPaying } from '../../../domain/ways-of-paying.ts'
 import { formatPrice } from '../../shared/currency.ts'
+import { unansweredPayment } from '../../shared/dining-room/unanswered-payment.ts'
 import { icon } from '../../shared/icon.ts'
 import { modal, openLayer } from '../../shared/kit/index.ts'
 import { opensForCash } from '../printing/terminal.ts'
@@ -90,13 +91,7 @@ const unanswered = ({ checkout, method }: Payment, close: () => void) =>
     close,
     body: html`
       <p class="money py-4 text-center text-5xl">${formatPrice(checkout.amount)}</p>
-      <p class="mb-6 flex items-center gap-4 rounded-field bg-warning/20 p-4" role="status">
-        <span class="loading loading-spinner shrink-0"></span>
-        <span>
-          <b>Sin respuesta: no se sabe si el cobro se ha registrado.</b> No cobres otra vez. Se sigue preguntando, y el
-          resultado saldrá aquí.
-        </span>
-      </p>`,
+      ${unansweredPayment}`,
   })
 
 /** The money is in the till: this is answered before anything else is done. */

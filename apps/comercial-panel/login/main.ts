@@ -3,11 +3,11 @@ import '../../shared/no-tap-zoom.ts'
 import { html } from 'lit-html'
 import { backendClient, connectBackend } from '../../shared/backend/index.ts'
 import { _zvAuthOpts } from '../../shared/backend/tab-sign-in.ts'
-import { keptMail, mailNote } from '../../shared/club/kept-mail.ts'
 import { redraw, startDrawing } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { answerLines, field, sendButton, textsOf } from '../../shared/sign-in/fields.ts'
 import { frame } from '../../shared/sign-in/frame.ts'
+import { keptMail, mailNote } from '../../shared/sign-in/kept-mail.ts'
 import { remember } from '../session.ts'
 
 const page = {

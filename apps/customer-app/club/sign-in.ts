@@ -2,7 +2,6 @@
 import { html, nothing } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { backendClient } from '../../shared/backend/index.ts'
-import { mailNote } from '../../shared/club/kept-mail.ts'
 import { privacyPolicy } from '../../shared/club/privacy-policy.ts'
 import { redraw } from '../../shared/draw.ts'
 import { isEmail } from '../../shared/is-email.ts'
@@ -12,6 +11,7 @@ import { startWriting } from '../../shared/kit/start-writing.ts'
 import { openDialog } from '../../shared/modal.ts'
 import { forget, keep } from '../../shared/phone-memory.ts'
 import { shell, wayToGoogle } from '../../shared/shell.ts'
+import { mailNote } from '../../shared/sign-in/kept-mail.ts'
 import { enterClub, keepConsent } from './member.ts'
 
 const begun = () => ({ step: 'email' as 'email' | 'code', email: '', agreed: false, code: '' })

@@ -108,7 +108,7 @@ export function setUpCard() {
   return html`<section class="card gap-4 bg-base-100 py-5">
     <header class="px-5">
       <h2 class="text-lg font-bold">Setups (Puesta en marcha)</h2>
-      <p class="text-sm opacity-75">100€ neto por setup completado · Aprobación manual</p>
+      <p class="text-sm opacity-75">${euros(usual.pay, 0)} neto por setup completado · Aprobación manual</p>
     </header>
     ${tableView(setUps, {
       columns: {

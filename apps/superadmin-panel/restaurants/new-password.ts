@@ -2,9 +2,9 @@
 import { html } from 'lit-html'
 import type { AnswerOf } from '../../../domain/http-functions/index.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { keptMail } from '../../shared/club/kept-mail.ts'
 import { publish } from '../../shared/handlers.ts'
 import { busyLabel, closeDialogs, once, openDialog } from '../../shared/kit/index.ts'
+import { keptMail } from '../../shared/sign-in/kept-mail.ts'
 import { showToast } from '../../shared/toast.ts'
 
 export function openResetPwdModal(id: string, name: string, email: string) {

@@ -9,6 +9,7 @@ import { unpaidOrdersOf } from '../../shared/dining-room/live.ts'
 import { pointsFor } from '../../shared/dining-room/points-for.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { lacksDessert } from '../../shared/dining-room/tiles.ts'
+import { unansweredPayment } from '../../shared/dining-room/unanswered-payment.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { modal, openLayer } from '../../shared/kit/index.ts'
@@ -71,18 +72,9 @@ function checkoutDialog(checkout: Checkout, close: () => void) {
         ${bill ? formatPrice(bill.amount) : html`<span class="skeleton inline-block h-12 w-40"></span>`}
       </p>
       <div class="pb-4 text-center empty:hidden">${pointsFor(bill?.member)}</div>
-      ${step === 'unanswered' ? unanswered : waysToPay(checkout)}`,
+      ${step === 'unanswered' ? unansweredPayment : waysToPay(checkout)}`,
   })
 }
-
-const unanswered = html`
-  <p class="mb-6 flex items-center gap-4 rounded-field bg-warning/20 p-4" role="status">
-    <span class="loading loading-spinner shrink-0"></span>
-    <span>
-      <b>Sin respuesta: no se sabe si el cobro se ha registrado.</b> No cobres otra vez. Se sigue preguntando, y el
-      resultado saldrá aquí.
-    </span>
-  </p>`
 
 function waysToPay({ bill, step }: Checkout) {
   const waits = step !== 'choosing'

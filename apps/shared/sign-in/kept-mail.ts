@@ -1,3 +1,4 @@
+/** Mails with a link or a code, and those that never leave a service without a mail server. */
 import type { Mailed } from '../backend/auth.ts'
 
 /** What to tell somebody who has asked for a mail; `sent` when it is on its way. */
