@@ -125,6 +125,21 @@ test('who turns back at the card page loses nothing; what is paid is at the till
     .toMatch(/eva@casa.test Tu pedido está listo/)
 })
 
+test('who comes back from the card page hears that a dish has sold out meanwhile', async () => {
+  const page = await openPage('llevar')
+  await press(page, 'Añadir Tortilla de patatas')
+  await press(page, 'Ver carrito')
+  await press(page, 'Continuar')
+  await page.getByLabel('Nombre').fill('Eva Soler')
+  await page.getByLabel('Teléfono').fill('600 111 222')
+  await page.getByLabel('Email').fill('eva@casa.test')
+  await press(page, 'Pagar con tarjeta')
+  await see(page, 'Pago de prueba')
+  await sql(`update productos set activo = false where nombre = 'Tortilla de patatas'`)
+  await page.getByText('Volver al restaurante').click()
+  await see(page, '«Tortilla de patatas» se ha agotado. No se ha cobrado nada.')
+})
+
 test('a dish shows its picture where that of another one could not be loaded', async () => {
   await sql(`update productos set imagen_url = '/gone.png' where nombre = 'Croquetas de jamón'`)
   const page = await openPage('llevar')

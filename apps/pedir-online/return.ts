@@ -30,10 +30,13 @@ export async function handlePaymentReturn(params: URLSearchParams) {
   const { data } = sent ? await askStanding(sent) : { data: null }
   if (data?.estado === 'recibido' || data?.estado === 'devuelto') return showOutcome(data)
   if (data?.estado === 'cancelado') keepSent(null)
-  if (payment !== 'cancelled' && data?.estado !== 'pendiente') return
+  // sold out or closed meanwhile, so that the card page has ended
+  const obstacle = data?.estado === 'cancelado' && data.motivo
+  if (payment !== 'cancelled' && data?.estado !== 'pendiente' && !obstacle) return
   if (page.motivoCierre === null && page.cart.length) openCartSheet(true)
   // once the checkout stands, or it would lie over the words
-  requestAnimationFrame(() => showToast(cancelled, 'info', 6000))
+  const words = obstacle ? `${obstacle} No se ha cobrado nada.` : cancelled
+  requestAnimationFrame(() => showToast(words, obstacle ? 'warning' : 'info', 6000))
 }
 
 /** The mail about an order leads here; what is in the cart by now has nothing to do with it. */

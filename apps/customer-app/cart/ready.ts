@@ -25,7 +25,7 @@ export function sendControls() {
 
 function sendButton() {
   const units = cartRows()
-    .filter(isOwn)
+    .filter(row => isOwn(row) && !row.item_data.is_cashback)
     .reduce((sum, { cantidad }) => sum + cantidad, 0)
   return html`
     <button id="send-order-btn" class="btn btn-warning btn-lg mt-2 w-full text-base" ?disabled=${isSending()} @click=${sendIndividualOrder}>
