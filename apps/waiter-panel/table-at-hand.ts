@@ -30,5 +30,5 @@ export const sentTotal = () => sumMoney(unpaidOrders().map(order => order.total)
 /** What the table still owes of it. */
 export function owedTotal() {
   const table = selectedTable()
-  return table ? owedOf(table, unpaidOrders(), currency().symbol) : 0
+  return table ? owedOf(table, unpaidOrders(), currency()) : 0
 }

@@ -12,7 +12,7 @@ import { page } from '../state.ts'
 
 /** All that the tile shows: while it stays the same, so does the tile. */
 export const tileNow = (table: Table) => ({
-  ...tileOf(table, liveOrdersOf(table), currency().symbol, serviceTime()),
+  ...tileOf(table, liveOrdersOf(table), currency(), serviceTime()),
   isOpen: table.id === page.tableId,
 })
 

@@ -45,7 +45,7 @@ const order = (given: Partial<Order>): Order => ({
 })
 
 const tile = (ofTable: Partial<Table>, ...orders: Partial<Order>[]) =>
-  tileOf(table(ofTable), orders.map(order), '€', now)
+  tileOf(table(ofTable), orders.map(order), { symbol: '€', decimals: 2 }, now)
 
 describe('a tile', () => {
   test('shows the most urgent state', () => {
@@ -66,6 +66,13 @@ describe('a tile', () => {
   ])('takes the discount %j off 42.00', (valor_descuento_actual, amount) => {
     const shown = tile({ descuento_aplicado: true, valor_descuento_actual }, { total: 30 }, { total: 12 })
     expect(shown.amount).toBeCloseTo(amount, 10)
+  })
+
+  test('owes to the cent what the bill says, with cashback that pays like money', () => {
+    const tenth = { descuento_aplicado: true, valor_descuento_actual: '-10%' }
+    expect(tile(tenth, { total: 13.75 }).amount).toBe(12.37)
+    const cashback = { nombre: 'Cashback', precio_unitario: -5, club_meta: { type: 'cashback' as const } }
+    expect(tile(tenth, { total: 15, items: [cashback] }).amount).toBe(13)
   })
 
   test('takes off what the guests have paid in parts', () => {

@@ -1,8 +1,10 @@
 /** What the map tells of tables and rooms at a glance. */
 import { roundMoney } from '../../../domain/money.ts'
+import { isOwed, unitPrice } from '../../../domain/orders/prices.ts'
 import { isToBeChosen } from '../../../domain/orders/readers.ts'
 import { isDone } from '../../../domain/orders/states.ts'
 import { tableLabel } from '../../../domain/tables.ts'
+import type { Currency } from '../countries.ts'
 import type { Order, Room, Table } from './records.ts'
 
 /** All that a tile shows: while it stays the same, so does the tile. */
@@ -21,7 +23,7 @@ export interface Tile {
 }
 
 /** `orders` are the table's own live orders. */
-export function tileOf(table: Table, orders: Order[], currencySymbol: string, now: number): Tile {
+export function tileOf(table: Table, orders: Order[], money: Money, now: number): Tile {
   const state = table.llamada_camarero
     ? 'calling'
     : orders.some(order => order.estado === 'pendiente_pago')
@@ -35,20 +37,29 @@ export function tileOf(table: Table, orders: Order[], currencySymbol: string, no
     seats: table.capacidad || 1,
     state,
     discounted: state !== 'free' && table.descuento_aplicado === true,
-    amount: owedOf(table, orders, currencySymbol),
+    amount: owedOf(table, orders, money),
     seatedFor: orders.length && state !== 'free' ? elapsed(earliest(orders), now) : '',
     dessertPending: lacksDessert(orders),
   }
 }
 
-/** What the table has still to pay for these orders: its discount and the parts that were paid are off. */
-export function owedOf(table: Table, orders: Order[], currencySymbol: string) {
+type Money = Pick<Currency, 'symbol' | 'decimals'>
+
+/** What the table has still to pay for these orders, as its bill says: its discount and the parts that were paid are off. */
+export function owedOf(table: Table, orders: Order[], money: Money) {
   const ordered = orders.reduce((sum, order) => sum + (Number(order.total) || 0), 0)
-  const discounted = table.descuento_aplicado
-    ? afterDiscount(ordered, table.valor_descuento_actual, currencySymbol)
-    : ordered
-  return Math.max(0, roundMoney(discounted - table.pagado_en_partes, 3))
+  const off = table.descuento_aplicado
+    ? discountOn(ordered + cashbackOn(orders), table.valor_descuento_actual, money)
+    : 0
+  return Math.max(0, roundMoney(ordered - off - table.pagado_en_partes, 3))
 }
+
+/** It pays like money: the table's discount is reckoned without it. */
+const cashbackOn = (orders: Order[]) =>
+  -orders
+    .flatMap(({ items }) => items)
+    .filter(line => line.club_meta?.type === 'cashback' && isOwed(line))
+    .reduce((sum, line) => sum + unitPrice(line), 0)
 
 /** Guests of a set menu have still to choose their dessert. */
 export const lacksDessert = (orders: Order[]) =>
@@ -68,13 +79,12 @@ export function visibleRooms(rooms: Room[], tables: Table[]) {
 export const isOpenIn = (room: Room, table: Table) => table.salon_id === room.id && table.estado !== 'libre'
 
 /** `discount` is "-10%" or "-5€"; any other text takes nothing off. */
-function afterDiscount(amount: number, discount: string | null, currencySymbol: string) {
+function discountOn(amount: number, discount: string | null, { symbol, decimals }: Money) {
   const text = (discount ?? '').trim()
   const percentage = /^-(\d+(?:[.,]\d+)?)%$/.exec(text)
-  const fixed =
-    text.endsWith(currencySymbol) && /^-?(\d+(?:[.,]\d+)?)$/.exec(text.slice(0, -currencySymbol.length))
+  const fixed = text.endsWith(symbol) && /^-?(\d+(?:[.,]\d+)?)$/.exec(text.slice(0, -symbol.length))
   const figure = Number((percentage || fixed || ['', '0'])[1].replace(',', '.'))
-  return Math.max(0, amount - (percentage ? (amount * figure) / 100 : figure))
+  return Math.min(amount, roundMoney(percentage ? (amount * figure) / 100 : figure, decimals))
 }
 
 const earliest = (orders: Order[]) => Math.min(...orders.map(order => Date.parse(order.creado_el)))

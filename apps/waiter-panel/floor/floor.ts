@@ -148,7 +148,6 @@ function tableGrid() {
   const bar = shownRoom()?.es_virtual === true
   const tables = shownTables()
   const now = serviceTime()
-  const symbol = currency().symbol
   return html`<main
     class="grid flex-1 auto-rows-min grid-cols-3 gap-3 overflow-y-auto px-4 pt-3 pb-28 sm:grid-cols-4"
     @touchstart=${swipe.start}
@@ -159,7 +158,7 @@ function tableGrid() {
       tables,
       table => table.id,
       table => {
-        const tile = tileOf(table, liveOrdersOf(table), symbol, now)
+        const tile = tileOf(table, liveOrdersOf(table), currency(), now)
         const unsent = hasUnsentCart(table)
         return guard([...Object.values(tile), unsent, currency().code], () => tableTile(tile, bar, unsent))
       },
