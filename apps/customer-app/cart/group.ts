@@ -5,8 +5,15 @@ import { type Diner, isOnline, page } from '../state.ts'
 
 export const onlineDiners = () => page.now.comensales.filter(isOnline)
 
-/** With whom an order goes out together: who is ready may have put the phone away, and nobody waits for the others who have. */
-export const takingPart = () => page.now.comensales.filter(diner => diner.listo || isOnline(diner))
+/**
+ * With whom an order goes out together: who is ready may have put the phone away, and nobody waits for the others who have, nor
+ * for who has paid and chooses nothing more.
+ */
+export const takingPart = () =>
+  page.now.comensales.filter(diner => diner.listo || (isOnline(diner) && !hasFinished(diner)))
+
+const hasFinished = ({ id, ha_pagado }: Diner) =>
+  ha_pagado && !page.now.carrito.some(({ comensal_id }) => comensal_id === id)
 
 /** Nothing while a diner is alone. */
 export function groupStatus() {
