@@ -155,6 +155,8 @@ test('the rest of the service, for which a till pauses takeaway, lasts until the
   await press(office, 'Guardar Horarios')
   await see(office, 'Horarios guardados ✓')
   await press(till, 'Ajustes')
+  // nobody has switched it on here
+  await till.getByRole('article').filter({ hasText: 'Domicilio' }).getByText('Apagado en el panel').waitFor()
   await till
     .getByRole('article')
     .filter({ hasText: 'Para llevar' })

@@ -64,6 +64,7 @@ function bookings(slots: BlockedSlot[]) {
   return service({
     sign: '📅',
     name: 'Reservas online',
+    isOff: known.off.reservas,
     stopped: current.length ? `${current.length} franja(s) bloqueada(s)` : '',
     button: html`<button class="btn btn-lg px-3 text-sm" @click=${() => openBloqueoReservaForm(date)}>
       + Bloquear franja
@@ -87,6 +88,7 @@ function pausable(key: Service, label: string, sign: string, pause: ServicePause
   return service({
     sign,
     name: label,
+    isOff: known.off[key],
     stopped: paused ? endOf(pause) : '',
     button: paused
       ? html`<button class="btn btn-success btn-soft btn-lg text-base" @click=${() => resume(key)}>
@@ -105,19 +107,20 @@ const endOf = (pause: ServicePause | undefined) =>
 interface Row {
   sign: string
   name: string
+  isOff: boolean
   /** Why customers cannot use it now; empty while they can. */
   stopped: string
   button: unknown
   more: unknown
 }
 
-const service = ({ sign, name, stopped, button, more }: Row) => html`
+const service = ({ sign, name, isOff, stopped, button, more }: Row) => html`
   <article class="grid gap-2 rounded-box border p-3 ${stopped ? 'border-warning bg-warning/10' : 'border-base-300'}">
     <header class="flex items-center gap-3">
       <span class="text-2xl" aria-hidden="true">${sign}</span>
       <div class="min-w-0 flex-1">
         <h4 class="font-medium">${name}</h4>
-        <p class="text-sm">${stopped ? `⏸ ${stopped}` : '✓ Activo'}</p>
+        <p class="text-sm">${stopped ? `⏸ ${stopped}` : isOff ? 'Apagado en el panel de administración' : '✓ Activo'}</p>
       </div>
       ${button}
     </header>

@@ -1,4 +1,5 @@
 /** The service pauses of the restaurant, as far as they are known, and every change of them. */
+import { bringsOrders } from '../../../domain/delivery.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import type { ServicePauses } from '../../../domain/service-pauses.ts'
 import { changeRow } from '../../shared/backend/change-row.ts'
@@ -9,17 +10,27 @@ import { redraw } from '../../shared/draw.ts'
 export const known = {
   /** Null until they have been read. */
   pauses: null as ServicePauses | null,
+  /** What customers cannot use anyway, as the office has switched it off. */
+  off: { delivery: false, llevar: false, reservas: false },
   /** Why they could not be read. */
   failure: '',
+}
+
+type Settings = Pick<Rows['locales'], 'pausa_servicios' | 'config_servicio' | 'reparto_activo'>
+
+function keep(settings: Settings) {
+  const { takeaway, reservas } = settings.config_servicio
+  known.pauses = settings.pausa_servicios
+  known.off = { delivery: !bringsOrders(settings), llevar: takeaway === false, reservas: reservas === false }
 }
 
 export async function loadPausaServicios() {
   const { data, error } = await backendClient
     .from('locales')
-    .select('pausa_servicios')
+    .select('pausa_servicios, config_servicio, reparto_activo')
     .eq('id', restaurant.id)
     .single()
-  if (data) known.pauses = data.pausa_servicios
+  if (data) keep(data)
   known.failure = error?.message ?? ''
   redraw()
 }
@@ -35,7 +46,7 @@ export async function changePauses(
     const pausa_servicios = change(row.pausa_servicios, row)
     return pausa_servicios && { pausa_servicios }
   })
-  if (answer.data) known.pauses = answer.data.pausa_servicios
+  if (answer.data) keep(answer.data)
   redraw()
   return answer
 }
