@@ -6,10 +6,10 @@ create function private.number_in(settings jsonb, key text) returns numeric
   select jsonb_path_query_first(settings -> key, '$.double()', silent => true)::numeric
 $$;
 
-/** The decimals of a restaurant's currency, out of its `config_fiscal`. */
+/** The decimals of a restaurant's currency, out of its `config_fiscal`. None has more than four. */
 create function private.decimals(settings jsonb) returns integer
   language sql immutable set search_path = '' as $$
-  select coalesce(private.number_in(settings, 'moneda_decimales'), 2)::integer
+  select greatest(0, least(4, coalesce(private.number_in(settings, 'moneda_decimales'), 2)))::integer
 $$;
 
 /** The sign that follows amounts. */

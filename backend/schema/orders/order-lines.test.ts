@@ -106,3 +106,14 @@ test('a total that comes along is not believed', async () => {
   )
   expect(Number(total)).toBe(5)
 })
+
+test('a restaurant whose currency was given impossible decimals still sells', async () => {
+  const decimalsOf = async (decimals: unknown) =>
+    (
+      await sql<{ decimals: number }>(
+        'select private.decimals($1::text::jsonb) as decimals',
+        JSON.stringify({ moneda_decimales: decimals }),
+      )
+    )[0].decimals
+  expect(await Promise.all([0, 3, 1e300, -1e300, 'x', null].map(decimalsOf))).toEqual([0, 3, 4, 0, 2, 2])
+})

@@ -1,9 +1,10 @@
 -- A restaurant's settings, changed by key.
 
-/** The named keys of an object. */
+/** The named keys of an object; none of what is no object. */
 create function private.only_keys(object jsonb, variadic keys text[]) returns jsonb
   language sql immutable set search_path = '' as $$
-  select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(object) where key = any (keys)
+  select coalesce(jsonb_object_agg(key, value), '{}')
+  from jsonb_each(case jsonb_typeof(object) when 'object' then object end) where key = any (keys)
 $$;
 
 /** Puts the given keys into one of the restaurant's settings objects and leaves the others as they are.
