@@ -141,11 +141,11 @@ export default async function trialPrinters(app: FastifyInstance) {
   })
 
   /** Takes the paper out or opens the cover, to see what the apps then do. */
-  app.put<{ Params: { name: string }; Body: Partial<Printer> }>('/:name', async (request, answer) => {
+  app.put<{ Params: { name: string }; Body: Partial<Printer> | null }>('/:name', async (request, answer) => {
     const printer = printerNamed(request.params.name)
     if (!printer) return answer.callNotFound()
-    printer.paperOut = request.body.paperOut === true
-    printer.coverOpen = request.body.coverOpen === true
+    printer.paperOut = request.body?.paperOut === true
+    printer.coverOpen = request.body?.coverOpen === true
     tellPages()
     return printer
   })
