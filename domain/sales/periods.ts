@@ -1,4 +1,5 @@
 /** The periods by which an owner looks at sales, as days of the restaurant's calendar ("2026-12-31"). */
+import { daysAfter, monthsAfter } from '../calendar.ts'
 
 export type Period = 'all' | 'hoy' | 'semana' | 'mes' | 't1' | 't2' | 't3' | 't4' | 'anio'
 
@@ -8,31 +9,27 @@ export interface Days {
   to: string
 }
 
-const date = (year: number, month: number, day = 1) =>
-  new Date(Date.UTC(year, month, day)).toISOString().slice(0, 10)
+/** So many months from the first day of one on. */
+const months = (first: string, count: number): Days => ({
+  from: `${first}-01`,
+  to: `${monthsAfter(first, count)}-01`,
+})
 
 /** Nothing for "all". Only quarters and the year ask for the `year`. */
 export function daysOf(period: Period, year: number, today: string): Days | null {
-  const [thisYear, month, day] = today.split('-').map(Number)
-  const monday = day - ((new Date(today).getUTCDay() + 6) % 7)
-  const quarter = Number(period.slice(1)) * 3
+  const monday = daysAfter(today, -((new Date(today).getUTCDay() + 6) % 7))
   switch (period) {
     case 'all':
       return null
     case 'hoy':
-      return { from: today, to: dayAfter(today) }
+      return { from: today, to: daysAfter(today, 1) }
     case 'semana':
-      return { from: date(thisYear, month - 1, monday), to: date(thisYear, month - 1, monday + 7) }
+      return { from: monday, to: daysAfter(monday, 7) }
     case 'mes':
-      return { from: date(thisYear, month - 1), to: date(thisYear, month) }
+      return months(today.slice(0, 7), 1)
     case 'anio':
-      return { from: date(year, 0), to: date(year + 1, 0) }
+      return months(`${year}-01`, 12)
     default:
-      return { from: date(year, quarter - 3), to: date(year, quarter) }
+      return months(monthsAfter(`${year}-01`, Number(period.slice(1)) * 3 - 3), 3)
   }
-}
-
-export function dayAfter(day: string) {
-  const [year, month, number] = day.split('-').map(Number)
-  return date(year, month - 1, number + 1)
 }

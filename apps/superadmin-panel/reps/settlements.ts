@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { sumMoney } from '../../../domain/money.ts'
 import type { Functions, Rows } from '../../../domain/rows.ts'
+import { momentOf } from '../../../domain/wall-clock.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { dayOf, euros } from '../../shared/console/written.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -16,7 +17,7 @@ type Line = Functions['superadmin_generate_liquidacion']['answer'][number]
 type Settlement = Rows['comercial_liquidaciones']
 
 /** "2027-01", where the service keeps its books. */
-const thisMonth = () => new Date().toLocaleDateString('sv', { timeZone: 'Europe/Madrid' }).slice(0, 7)
+const thisMonth = () => momentOf(new Date(), 'Europe/Madrid').date.slice(0, 7)
 
 const shown = {
   month: thisMonth(),

@@ -1,6 +1,6 @@
 /** The closings of the tills, page by page; their tickets once one is unfolded. */
+import { daysAfter } from '../../../../domain/calendar.ts'
 import type { SalesPage } from '../../../../domain/sales/history.ts'
-import { dayAfter } from '../../../../domain/sales/periods.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { oneAtATime } from '../../../shared/one-at-a-time.ts'
@@ -28,7 +28,7 @@ export const closings = {
 /** What the database is asked for; the last day is part of it. */
 export const typedDays = () => ({
   p_desde: closings.from || undefined,
-  p_hasta: closings.to ? dayAfter(closings.to) : undefined,
+  p_hasta: closings.to ? daysAfter(closings.to, 1) : undefined,
 })
 
 /** Reads the page anew that somebody looks at. */
