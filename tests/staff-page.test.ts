@@ -256,3 +256,33 @@ test('a link opens the console on a device only where the service allows it', as
   await page.locator('#eruda').waitFor({ state: 'attached' })
   expect(await asked()).toBe('1')
 })
+
+test.each([
+  ['till', 'Cajero'],
+  ['kitchen display', 'Cocina'],
+])('a hand at the edge of the %s does not lead to the PIN pad', async (_, rol) => {
+  const { page } = await signInEva('Casa Sol', { rol })
+  const address = page.url()
+  await page.waitForFunction(() => history.state?.within)
+  for (let once = 0; once < 3; once++) {
+    await page.goBack()
+    await page.waitForFunction(() => history.state?.within)
+  }
+  expect(page.url()).toBe(address)
+  await pill(page, 'Eva').waitFor()
+})
+
+test('a tablet with the time zone of its factory and a wrong clock shows the time of its restaurant', async () => {
+  const { page, id } = await signInEva('Casa Mar', { rol: 'Cajero' })
+  await sql(`update locales set zona_horaria = 'Asia/Tokyo' where id = $1::text::uuid`, id)
+  await page.addInitScript(() => {
+    const { now } = Date
+    Date.now = () => now() - 3 * 3_600_000
+  })
+  await page.reload()
+  const inTokyo = () =>
+    new Date().toLocaleTimeString('es-ES', { timeZone: 'Asia/Tokyo', hour: '2-digit', minute: '2-digit' })
+  await expect
+    .poll(async () => (await page.locator('header time').innerText()).startsWith(inTokyo()))
+    .toBe(true)
+})

@@ -3,6 +3,7 @@ import './published.ts'
 import { afterLoading, followChanges } from '../shared/dining-room/data.ts'
 import { orders, tables } from '../shared/dining-room/live.ts'
 import { afterDrawing, redraw } from '../shared/draw.ts'
+import { stayInApp } from '../shared/step-back.ts'
 import { countPendingBookings, followBookings } from './bookings.ts'
 import { _verifyPendingTablePayments } from './diner-payments.ts'
 import { ringForCall } from './floor/calls.ts'
@@ -13,8 +14,10 @@ import { startPrinting } from './printing/index.ts'
 import { settleQuickAdd } from './quick-add/send.ts'
 import { followRegisters } from './register/session.ts'
 import { checkCajaStale } from './register/stale.ts'
+import { page } from './state.ts'
 import { followSync, printNewOrder } from './sync.ts'
 import { hearOfOrder, hearOfTable, onBill, readBillAgain } from './table/bill.ts'
+import { closeTableOverlay } from './table/open.ts'
 import { freePaidTable } from './table/paid-up.ts'
 import { followOpenTable } from './table-news.ts'
 import { _loadDeliveryChannelsAndZones, sendLeftOrders } from './takeaway/index.ts'
@@ -42,6 +45,7 @@ export function startWork() {
   startPrinting()
   afterDrawing(followOpenTable)
   startPayments()
+  stayInApp(() => page.tableId && closeTableOverlay())
   sendLeftOrders()
   setInterval(redraw, 1000) // the clock
   repeat(countPendingBookings, 0, 30_000)

@@ -32,6 +32,7 @@ import { toggleFullScreen } from '../shared/full-screen.ts'
 import { publish } from '../shared/handlers.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
+import { stayInApp } from '../shared/step-back.ts'
 import { dismissCancelled, hearTill } from './cancellations.ts'
 import { toggleMinimize } from './card.ts'
 import { fetchComandas, followChanges, loadKitchenReference, tellUnreached } from './data.ts'
@@ -75,6 +76,7 @@ publish({ openCocinaModule, closeCocinaModule })
 
 applyDeviceSettings()
 startDrawing(view)
+stayInApp()
 const session = await openStaffPage({ branded: false })
 await startKitchenDisplay()
 

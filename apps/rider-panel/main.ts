@@ -3,7 +3,7 @@
  *
  *   list.ts, delivery.ts  the deliveries, and the open one with its next step; view.ts draws the page around them
  *   news.ts               tells of new and ready deliveries
- *   scanner.ts            reads the code on a ticket; step-back.ts is the phone's own way back
+ *   scanner.ts            reads the code on a ticket
  *
  *   orders.ts             the deliveries as they are stored, and as the phone last knew them
  *   steps.ts              what the rider does with them, stored when there is a signal
@@ -16,11 +16,12 @@ import { impersonationWanted } from '../shared/impersonation.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { session } from '../shared/session.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
+import { stayInApp } from '../shared/step-back.ts'
+import { leaveOrder } from './delivery.ts'
 import { keepPage } from './keep-page.ts'
 import { askToNotify, tellNews } from './news.ts'
 import { followOrders, loadOrders, orders, recallOrders } from './orders.ts'
 import { page } from './state.ts'
-import { keepStepsBack } from './step-back.ts'
 import { recallSteps, sendSteps } from './steps.ts'
 import { view } from './view.ts'
 
@@ -29,7 +30,7 @@ const known = session()
 // the orders are there at once, however long the backend takes
 if (known && !impersonationWanted()) workFor(known.local_id, known.employee_id)
 startDrawing(view)
-keepStepsBack()
+stayInApp(() => page.openId && !page.askedFor && leaveOrder())
 fillScreen()
 
 const now = await openStaffPage({ branded: false })

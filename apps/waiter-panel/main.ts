@@ -18,17 +18,17 @@ import { restaurant } from '../shared/dining-room/restaurant.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
+import { stayInApp } from '../shared/step-back.ts'
 import { watchPass } from './floor/pass.ts'
-import { stayInRoom } from './floor/rooms.ts'
+import { showFloor, stayInRoom } from './floor/rooms.ts'
 import { bringRest } from './later.ts'
 import { keepCarts } from './order/kept-carts.ts'
 import { page } from './state.ts'
-import { keepStepsBack } from './step-back.ts'
 import { waiterToast } from './toast.ts'
 import { view } from './view.ts'
 
 startDrawing(view)
-keepStepsBack()
+stayInApp(showFloor)
 keepCarts()
 const session = await openStaffPage()
 await waiterStart()
