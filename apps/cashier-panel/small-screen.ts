@@ -17,7 +17,7 @@ export const isWarning = () => sessionStorage.getItem(kept) !== '1' && innerWidt
 export const smallScreenWarning = () =>
   sessionStorage.getItem(kept) === '1'
     ? nothing
-    : html`<section class="fixed inset-0 z-40 grid overflow-y-auto bg-base-100 p-6 text-center md:hidden">
+    : html`<section class="fixed inset-0 z-40 grid overflow-y-auto bg-base-100 p-6 text-center min-[768px]:hidden">
         <div class="m-auto flex w-full max-w-md flex-col items-center gap-4">
         ${icon('point_of_sale', 'text-5xl text-primary')}
         <h1 class="text-2xl font-bold">Panel de Caja</h1>

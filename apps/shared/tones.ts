@@ -15,6 +15,8 @@ let output: AudioContext | undefined
 /** Fails when the browser keeps a page quiet that nobody has touched yet. */
 export async function playTones(tones: Tone[]) {
   output ??= new AudioContext()
+  // a phone stops it for a call, and while it sleeps
+  if (output.state !== 'running') output.resume().catch(() => {})
   const now = output.currentTime
   for (const tone of tones) play(output, now, tone)
   await new Promise(resolve => setTimeout(resolve, 300))

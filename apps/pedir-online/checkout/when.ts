@@ -36,7 +36,7 @@ export function when(label: string) {
   const isForLater = franjaHoraria === 'programada'
   return html`<section class="grid min-w-0 gap-2">
     <h3 class="font-semibold">${label}</h3>
-    <div class="flex gap-2 whitespace-nowrap">
+    <div class="flex flex-wrap gap-2 whitespace-nowrap">
       ${chip('Lo antes posible', !isForLater, choose({ franjaHoraria: 'asap' }), 'grow')}
       ${offered.length ? chip('Programar pedido', isForLater, choose({ franjaHoraria: 'programada' }), 'grow') : nothing}
     </div>

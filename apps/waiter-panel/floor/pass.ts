@@ -13,6 +13,7 @@ import { courseOf } from '../../../domain/orders/readers.ts'
 import { haveBegunToWait, serveDishes, waitingDishes } from '../../shared/dining-room/pass.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
+import { playTones } from '../../shared/tones.ts'
 import { page } from '../state.ts'
 import { waiterToast } from '../toast.ts'
 
@@ -54,19 +55,8 @@ export function returnToPass() {
   watchPass()
 }
 
-let sound: AudioContext | undefined
-
-/** 880 Hz, fading within 0.4 s. */
-function beep() {
-  sound ??= new AudioContext()
-  const { currentTime, destination } = sound
-  const volume = new GainNode(sound, { gain: 0.3 })
-  volume.gain.exponentialRampToValueAtTime(0.001, currentTime + 0.4)
-  const tone = new OscillatorNode(sound, { frequency: 880 })
-  tone.connect(volume).connect(destination)
-  tone.start()
-  tone.stop(currentTime + 0.4)
-}
+/** The phone may have taken the sound away meanwhile, for a call or while it slept. */
+const beep = () => playTones([{ notes: [[0, 880]], volume: 0.3, lasts: 0.4 }]).catch(() => {})
 
 // ---------------------------------------------------------------- the button and its list
 
