@@ -313,6 +313,14 @@ describe('changing', () => {
     expect((await ask('GET', 'pases?orden=eq.0')).json).toEqual([])
   })
 
+  test('a long text goes into one row at a time', async () => {
+    const body = { nombre: 'x'.repeat(30_000) }
+    expect((await ask('PATCH', 'platos?id=gt.0', { body })).status).toBe(413)
+    expect((await ask('PATCH', 'platos?or=(id.eq.1,id.gt.1)', { body })).status).toBe(413)
+    expect((await ask('PATCH', 'platos?id=eq.1&nombre=eq.Sopa', { body })).status).toBe(204)
+    expect((await ask('PATCH', 'platos?id=eq.1', { body: { nombre: 'Sopa' } })).status).toBe(204)
+  })
+
   test("a row that is not there, or not the caller's, is no success; nor is a change of everything", async () => {
     for (const path of ['pases?id=eq.99', 'ajenas?id=eq.1']) {
       expect(await ask('PATCH', path, { body: { nombre: 'x' } })).toMatchObject({

@@ -112,13 +112,28 @@ function onConflict(table: Table, columns: string[], conflict: string[]) {
   return `on conflict (${key.map(quote).join(', ')}) do update set ${set.join(', ')}`
 }
 
+/** Pages write long texts, and photos, into one row at a time: in thousands of them a short request would fill the disk. */
+const longestForMany = 20_000
+
+const isOfOne = ({ conditions }: Selection) =>
+  conditions.some(
+    condition =>
+      'place' in condition &&
+      condition.place.column === 'id' &&
+      condition.operator === 'eq' &&
+      !condition.not,
+  )
+
 export function updateSql(statement: Statement, selection: Selection, changes: NewRow) {
   const columns = Object.keys(changes)
   checkColumns(selection.table, columns)
   if (!columns.length) throw new RequestError(400, 'PGRST102', 'No hay nada que cambiar.')
+  const sent = JSON.stringify(changes)
+  if (sent.length > longestForMany && !isOfOne(selection))
+    throw new RequestError(413, 'too_long', 'Un texto tan largo se guarda de uno en uno.')
   const name = tableName(selection.table)
   const t = statement.newTable()
-  const given = `jsonb_populate_record(null::${name}, ${statement.value(JSON.stringify(changes))}::jsonb) _new`
+  const given = `jsonb_populate_record(null::${name}, ${statement.value(sent)}::jsonb) _new`
   return `update ${name} ${t} set (${columns.map(quote).join(', ')}) =
     (select ${columns.map(column => `_new.${quote(column)}`).join(', ')} from ${given})
     ${chosen(statement, t, selection)}`
