@@ -3,6 +3,7 @@ import { text } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
 import { account, aRestaurant, staff } from '../../tests/support/callers.ts'
 import { service, sql, startService } from '../../tests/support/site.ts'
+import { boundRows } from './strangers.ts'
 
 startService()
 
@@ -55,4 +56,11 @@ test('an account that anybody can make does not fill the disk with orders', asyn
     ])
   })
   expect(await (await order()).json()).toMatchObject({ code: '54000' })
+})
+
+test('who has written millions of rows in a day goes on tomorrow, and nobody else waits', () => {
+  const write = (sub: string, rows: number) => boundRows({ role: 'account', claims: { sub } }, rows)
+  write('a script', 2_900_000)
+  expect(() => write('a script', 200_000)).toThrow('Seguid mañana')
+  write('an owner', 200_000)
 })

@@ -46,14 +46,20 @@ function writtenBytes(request: FastifyRequest) {
 /** An invented token gains little: whatever strangers ask waits for the staff. */
 const sitsAtTable = ({ headers }: FastifyRequest) => !!headers['x-table-token']
 
-/** What a visitor may write into a demo; a small change takes more room than its words. */
+/** What a visitor may write into a demo. */
 const demoBytes = 10_000_000
+/** A small change takes more room than its words. */
 const leastBytes = 1000
 /** What all devices of a restaurant, or of an account, write in a day: more than all its photos and a quarter's invoices. */
 const dailyBytes = 3_000_000_000
 const day = 24 * 60 * 60 * 1000
 
 const written = new Map<string, { bytes: number; since: number }>()
+
+/** Short words may become many rows, and each of them takes its room. */
+export function boundRows(caller: Caller, rows: number) {
+  if (!isStranger(caller)) boundWriting(caller, rows * leastBytes)
+}
 
 function boundWriting(caller: Caller, bytes: number) {
   const { demo } = caller.claims

@@ -6,6 +6,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { type Caller, type Query, standingOf, type Value } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
 import { callerOf, type Ground } from '../ground.ts'
+import { boundRows } from '../strangers.ts'
 import { type Condition, one, readOrder, readSelection, type Search, unreadable } from './address.ts'
 import { callSql, findFunction } from './calls.ts'
 import { type DatabaseFunction, readCatalogue } from './catalogue.ts'
@@ -132,6 +133,7 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
       const [changed] = await query<Found>(sql, asked.statement.values)
       if (!changed.rows && isOneById(asked.selection.conditions)) throw nothingChanged(request.method)
       if (single && returned) checkSingle(changed)
+      boundRows(caller, changed.rows)
       return changed
     })
     if (count) reply.header('Content-Range', `*/${found.rows}`)
