@@ -89,6 +89,24 @@ test('with the restaurant on the map and its zones drawn, an address says what i
   ])
 })
 
+test('who switches the delivery on is told what the web page still lacks for it', async () => {
+  const id = await newRestaurant()
+  const page = await openSettings(id, 'zonas')
+  const note = page.getByRole('note')
+  await page.getByRole('switch', { name: 'Reparto Propio' }).click()
+  await note.getByRole('link', { name: 'Pagos y Terminales' }).waitFor()
+  await sql(
+    `update locales set config_impresoras = '{"integraciones": {"stripe_key": "sk_test_1", "stripe_enabled": true}}'
+     where id = $1::text::uuid`,
+    id,
+  )
+  await page.reload()
+  await note.getByRole('link', { name: 'Zonas de Envío' }).waitFor()
+  await page.getByLabel('Códigos postales').fill('11540')
+  await press(page, 'Guardar Códigos')
+  await note.waitFor({ state: 'detached' })
+})
+
 test('a restaurant without a place on the map delivers to the postcodes that it lists', async () => {
   const id = await newRestaurant()
   const page = await openSettings(id, 'zonas')

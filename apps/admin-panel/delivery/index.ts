@@ -10,6 +10,7 @@ import { whenRead } from '../../shared/kit/one-row.ts'
 import { heading } from '../heading.ts'
 import { changeRestaurant, loadRestaurant, type Restaurant, restaurant } from '../restaurant.ts'
 import type { View } from '../view.ts'
+import { webOrdersNote } from '../web-orders-note.ts'
 import { channels, channelsTab, dcDeleteChannel, dcEditChannel, dcToggleChannel } from './channels.ts'
 import { dcSaveSchedule, hoursTab } from './hours.ts'
 import { _dcTogglePayMethod, dcSavePaymentMethods, methodsTab } from './methods.ts'
@@ -60,6 +61,14 @@ export const deliveryConfig: View = {
   turnTo: tab => tab === 'liquidaciones' && dcLoadLiquidaciones(),
   draw: tab => html`
     ${heading('Llevar y Reparto', 'Configura canales de reparto, zonas de envío y horarios.', ownDelivery())}
+    ${
+      isOn()
+        ? webOrdersNote(
+            restaurant.row,
+            zones.rows?.some(({ activo }) => activo),
+          )
+        : nothing
+    }
     <div class="mb-5">
       ${tabs(
         'delivery-config',

@@ -6,6 +6,7 @@ import { icon } from '../../shared/icon.ts'
 import { newForm, numberField, text, toggle } from '../../shared/kit/index.ts'
 import { pageForm, savePageForm } from '../../shared/kit/page-form.ts'
 import { changeRestaurant, type Restaurant, restaurant } from '../restaurant.ts'
+import { webOrdersNote } from '../web-orders-note.ts'
 import { weekEditor } from '../week-editor.ts'
 import { closedDays, openDiaCerradoForm } from './closed-days.ts'
 
@@ -37,6 +38,7 @@ export const serviceTab = (row: Restaurant) =>
     button: 'Guardar Servicio',
     look: 'grid gap-4',
     fields: () => [
+      webOrdersNote(row),
       kinds(),
       bookings(),
       kitchen(),

@@ -22,6 +22,7 @@ import { heading } from '../heading.ts'
 import { changeRestaurant, loadRestaurant, type Restaurant, restaurant } from '../restaurant.ts'
 import { page } from '../state.ts'
 import type { View } from '../view.ts'
+import { webOrdersNote } from '../web-orders-note.ts'
 
 const form = newForm('wb', usualButtons)
 const storedIn = (row: Restaurant) => buttonsWith(row.config_web_buttons as Partial<ButtonTexts>)
@@ -44,7 +45,8 @@ export const webButtons: View = {
     ),
     whenRead(
       restaurant,
-      row => html`<div class="grid gap-4">${settings(row)} ${preview()} ${all.map(card)}</div>`,
+      row =>
+        html`${webOrdersNote(row)}<div class="grid gap-4">${settings(row)} ${preview()} ${all.map(card)}</div>`,
     ),
   ],
 }
