@@ -164,11 +164,12 @@ test('a dish that the kitchen has run out of holds the order back until its dine
 
   // who has paid looks at the ticket, and is not waited for
   await choose(luis, 'Solomillo')
-  await luis.getByText('Falta: Ana').waitFor()
+  await press(luis, '¡Listo!')
+  await luis.getByRole('button', { name: 'Esperando a compañeros' }).waitFor()
   await sql(`insert into pagos (local_id, mesa_sesion_id, tipo_pago, metodo_pago, importe, datos_cliente)
     select c.local_id, c.sesion_id, 'parcial_por_items', 'Tarjeta (QR)', 1, jsonb_build_object('comensal_id', c.id)
     from comensales c join mesas m on m.sesion_actual_id = c.sesion_id where numero_mesa = '4' and c.nombre = 'Ana'`)
-  await luis.getByRole('button', { name: 'Confirmar Pedido (1 platos)' }).waitFor()
+  await expect.poll(() => ordersAt('4'), { timeout: 20_000 }).toEqual(['Ana: Croquetas', 'Luis: Solomillo'])
 }, 120_000)
 
 test('who is ready may put the phone away: the dishes go with those of the others', async () => {

@@ -109,8 +109,8 @@ const toggleReady = () =>
   })
 
 /**
- * When two get ready at the same moment, or the one that all have waited for falls asleep, nobody was the last. Then the
- * phone of the diner with the lowest id sends, and the next one if it does not.
+ * When two get ready at the same moment, or the one that the others have waited for falls asleep or pays, nobody was the last.
+ * Then the phone of the diner with the lowest id sends, and the next one if it does not.
  */
 export const followReadiness = () => onTable(takeTurn)
 
@@ -142,7 +142,7 @@ const inTurn = () => {
 
 const isForAllToSend = () =>
   page.now.carrito.length > 0 &&
-  others().length > 0 &&
-  takingPart().every(isReady) &&
+  me()?.listo === true &&
+  others().every(isReady) &&
   !isStoring() &&
   !isSending()
