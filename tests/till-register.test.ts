@@ -104,7 +104,7 @@ test('the day is closed: blind count, result, Z report, history', async () => {
   await till.getByText('Falta dinero').waitFor()
   await till.getByText('-9.50€').waitFor()
   await next('Continuar')
-  await till.getByLabel('Teléfono del Jefe').fill('+34 600 123 123')
+  await till.getByLabel('Teléfono del Jefe').fill('600 123 123')
   const message = till.context().waitForEvent('page')
   await next('Guardar, Imprimir y Enviar')
   await till.getByText(/^Cierre de caja —/).waitFor()

@@ -2,8 +2,8 @@
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
-import { icon } from '../../shared/icon.ts'
 import { closeDialogs } from '../../shared/modal.ts'
+import { note } from '../note.ts'
 import { page } from '../state.ts'
 
 /** "trial": there is none, and a stand-in answers in its place. Null until it is known. */
@@ -34,8 +34,3 @@ export const keyNote = (trial: string, missing: unknown = whereToSetIt()) =>
 
 const whereToSetIt = () =>
   html`<a class="link font-medium" href="#ai-config" @click=${closeDialogs}>Configúrala en Configuración AI</a>.`
-
-const note = (sign: string, colour: string, words: unknown) => html`
-  <p class="flex items-center gap-3 rounded-field bg-base-200 px-4 py-3 text-sm" role="note">
-    ${icon(sign, colour)}<span class="min-w-0">${words}</span>
-  </p>`

@@ -4,7 +4,7 @@ import { copyField } from '../../shared/copy-field.ts'
 import { openDialog } from '../../shared/kit/index.ts'
 import { siteAddress } from '../../shared/site-address.ts'
 import { showToast } from '../../shared/toast.ts'
-import { whatsApp } from '../../shared/whatsapp.ts'
+import { writeOnWhatsApp } from '../../shared/whatsapp.ts'
 import { page } from '../state.ts'
 
 export async function shareEmpInvite(name: string, phone: string) {
@@ -17,7 +17,7 @@ export async function shareEmpInvite(name: string, phone: string) {
     '',
     '📱 Ábrelo en tu móvil e introduce tu PIN personal para entrar directamente al panel.',
   ].join('\n')
-  if (phone) return open(whatsApp(phone, message), '_blank', 'noopener')
+  if (phone) return writeOnWhatsApp(phone, message)
   try {
     await navigator.clipboard.writeText(message)
     showToast('Enlace copiado al portapapeles ✓')

@@ -3,14 +3,14 @@ import { lineAmount, quantityOf } from '../../../domain/orders/prices.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
-import { whatsApp } from '../../shared/whatsapp.ts'
+import { writeOnWhatsApp } from '../../shared/whatsapp.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { dueFor } from '../payment/outside-orders.ts'
 import { restOf } from './charges.ts'
 import { isDelivery, isSettled } from './life.ts'
 import { orderOnBoard } from './still.ts'
 
-const phoneOf = ({ datos_cliente }: Order) => (datos_cliente.telefono ?? '').replace(/\D/g, '')
+const phoneOf = ({ datos_cliente }: Order) => datos_cliente.telefono?.trim() ?? ''
 
 export const canBeTold = (order: Order) => order.estado === 'listo' && phoneOf(order) !== ''
 
@@ -18,10 +18,8 @@ export const canBeTold = (order: Order) => order.estado === 'listo' && phoneOf(o
 export function _sendTakeawayWhatsApp(id: string) {
   const order = orderOnBoard(id)
   if (!order) return
-  const digits = phoneOf(order)
-  if (!digits) return mostrarNotificacion('⚠️ Sin teléfono', 'error')
-  // a number without its country is one from here
-  open(whatsApp(digits.length > 9 ? digits : `34${digits}`, wordsFor(order)), '_blank', 'noopener')
+  if (!phoneOf(order)) return mostrarNotificacion('⚠️ Sin teléfono', 'error')
+  writeOnWhatsApp(phoneOf(order), wordsFor(order))
 }
 
 function wordsFor(order: Order) {

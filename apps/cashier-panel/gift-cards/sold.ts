@@ -4,7 +4,7 @@ import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { icon } from '../../shared/icon.ts'
 import { isBusy, once, openDialog } from '../../shared/kit/index.ts'
-import { whatsApp, withCountry } from '../../shared/whatsapp.ts'
+import { whatsApp } from '../../shared/whatsapp.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import type { CardSale } from '../payment/checkout.ts'
 import type { Registered } from '../payment/payment.ts'
@@ -49,7 +49,7 @@ export async function giveCard({ phrase, phone }: CardSale, { card, payment }: R
       <button class="btn btn-xl text-base" @click=${() => close()}>Cerrar</button>
       <a
         class="btn btn-primary btn-xl flex-1 text-base ${picture ? '' : 'btn-disabled'}"
-        href=${picture ? whatsApp(withCountry(phone), messageOf(card, picture)) : nothing}
+        href=${picture ? whatsApp(phone, messageOf(card, picture)) : nothing}
         target="_blank"
         rel="noopener"
         aria-disabled=${!picture}

@@ -2,7 +2,7 @@
 import { confirmDelete } from '../../shared/kit/index.ts'
 import { siteAddress } from '../../shared/site-address.ts'
 import { showToast } from '../../shared/toast.ts'
-import { whatsApp, withCountry } from '../../shared/whatsapp.ts'
+import { writeOnWhatsApp } from '../../shared/whatsapp.ts'
 import { type Booking, shownDay, takeBooking } from './data.ts'
 import { mailConfirmation } from './mail.ts'
 import { page } from './state.ts'
@@ -49,11 +49,8 @@ export const cancelWaitlist = asking('¿Eliminar de la lista de espera?', '🗑�
 
 // ---------------------------------------------------------------- words for the guest
 
-const write = (phone: string, text: string) =>
-  void open(whatsApp(withCountry(phone), text), '_blank', 'noopener')
-
 export const notifyWhatsApp = (phone: string, name: string) =>
-  write(
+  writeOnWhatsApp(
     phone,
     `¡Hola ${name}! Ya tenemos una mesa lista para vosotros en ${page.name}. ¿Podrías acercarte a la entrada?`,
   )
@@ -64,7 +61,7 @@ export function sendWhatsAppReminder(id: string) {
   const booking = shownDay().get(id)
   if (!booking?.telefono_cliente) return
   const { nombre_cliente, telefono_cliente, fecha, hora, pax, confirmation_token } = booking
-  write(
+  writeOnWhatsApp(
     telefono_cliente,
     `¡Hola ${nombre_cliente}! 🍽️
 

@@ -7,7 +7,7 @@ import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
 import { less, listView, more, searchField } from '../../shared/kit/index.ts'
 import { notRead } from '../../shared/kit/notice.ts'
-import { whatsApp, withCountry } from '../../shared/whatsapp.ts'
+import { writeOnWhatsApp } from '../../shared/whatsapp.ts'
 import { type Ingredient, ingredients, page, stockOf, suppliers } from '../data.ts'
 import { heading } from '../frame.ts'
 import { initProcurementPage } from '../start.ts'
@@ -144,7 +144,7 @@ function written() {
 
 function sendOrderWhatsApp() {
   const order = written()
-  if (order) open(whatsApp(withCountry(order.supplier.telefono ?? ''), order.text), '_blank', 'noopener')
+  if (order) writeOnWhatsApp(order.supplier.telefono ?? '', order.text)
 }
 
 function sendOrderMail() {

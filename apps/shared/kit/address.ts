@@ -49,5 +49,5 @@ export const tabs = (view: string, labels: Record<string, unknown>, open: string
   </nav>`
 
 /** On a phone the open tab may stand beyond the edge. */
-const showWhole = (tab?: Element) =>
+export const showWhole = (tab?: Element) =>
   requestAnimationFrame(() => tab?.scrollIntoView({ block: 'nearest', inline: 'center' }))

@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { redraw } from '../draw.ts'
 import { icon } from '../icon.ts'
+import { showWhole } from '../kit/address.ts'
 import { type Host, office } from './state.ts'
 
 /** Opens the office of a restaurant in an app. */
@@ -38,7 +39,3 @@ export function kitchenOffice() {
     <main class="min-h-0 flex-1">${host.tabs[shown]?.draw()}</main>
   </div>`
 }
-
-/** On a phone the open tab may stand beyond the edge. */
-const showWhole = (tab?: Element) =>
-  requestAnimationFrame(() => tab?.scrollIntoView({ block: 'nearest', inline: 'center' }))

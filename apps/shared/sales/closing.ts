@@ -22,7 +22,7 @@ const moneyOf = ({ simbolo = currency().symbol, decimales = currency().decimals 
 
 /** Opens the conversation with the boss, the message written. */
 export function whatsAppLink(closing: Reported) {
-  const phone = (closing.telefono_jefe ?? '').replace(/\D/g, '').replace(/^00/, '')
+  const phone = closing.telefono_jefe?.trim()
   const price = (amount: number) => amountIn(moneyOf(closing), amount)
   return phone && whatsApp(phone, closingMessage(closing, price, new Date(serviceTime())))
 }

@@ -7,7 +7,7 @@ import { icon } from '../../shared/icon.ts'
 import { busyLabel, newForm, once, submits, text } from '../../shared/kit/index.ts'
 import { siteAddress } from '../../shared/site-address.ts'
 import { showToast } from '../../shared/toast.ts'
-import { whatsApp, withCountry } from '../../shared/whatsapp.ts'
+import { writeOnWhatsApp } from '../../shared/whatsapp.ts'
 import { loadContratos } from '../contracts/index.ts'
 import { loadComerciales } from './data.ts'
 
@@ -53,7 +53,7 @@ function shareComercialLinkWhatsApp() {
     '',
     '¡Bienvenido al equipo! 🚀',
   ]
-  open(whatsApp(withCountry(telefono), message.join('\n')), '_blank', 'noopener')
+  writeOnWhatsApp(telefono, message.join('\n'))
 }
 
 publish({ createComercial, copyComercialLink, shareComercialLinkWhatsApp })

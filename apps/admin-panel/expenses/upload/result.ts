@@ -5,6 +5,7 @@ import type { ExpenseLine, ExpenseReading } from '../../../../domain/expense-rea
 import { currency } from '../../../shared/currency.ts'
 import { icon } from '../../../shared/icon.ts'
 import { busyLabel, change, choice, isBusy, submits, text, toggle } from '../../../shared/kit/index.ts'
+import { note } from '../../note.ts'
 import { categoryChoices, gdIsCategoryForEscandallos } from '../categories.ts'
 import { dateField } from '../date-field.ts'
 import { openPicture } from '../document.ts'
@@ -52,11 +53,6 @@ export const result = (read: ExpenseReading) => html`
       ${busyLabel('gestor-save', 'CONFIRMAR Y GUARDAR', 'Guardando...')}
     </button>
   </form>`
-
-const note = (sign: string, colour: string, words: string) => html`
-  <p class="flex items-center gap-3 rounded-field bg-base-200 px-4 py-3 text-sm" role="note">
-    ${icon(sign, colour)}<span class="min-w-0">${words}</span>
-  </p>`
 
 const amount = (label: string, sum: number, look = '') =>
   html`<dt class=${look}>${label}</dt><dd class="money text-right ${look}">${gdMoney(sum)}</dd>`

@@ -4,7 +4,7 @@ import type { Rows } from '../../../../domain/rows.ts'
 import { backendClient } from '../../backend/index.ts'
 import { serviceTime } from '../../clock.ts'
 import { showToast } from '../../toast.ts'
-import { whatsApp, withCountry } from '../../whatsapp.ts'
+import { writeOnWhatsApp } from '../../whatsapp.ts'
 import { office } from '../state.ts'
 import { buying } from './order.ts'
 
@@ -28,7 +28,7 @@ export function sendWhatsAppProveedor(id: string) {
   const supplier = lines[0]?.proveedores ?? buying.suppliers.find(one => one.id === id)
   if (!supplier?.telefono) return showToast(words.noPhone, 'error')
   if (!lines.length) return showToast(words.noLines, 'error')
-  write(supplier.telefono, supplierMessage(supplier.nombre, lines, now()))
+  writeOnWhatsApp(supplier.telefono, supplierMessage(supplier.nombre, lines, now()))
 }
 
 export function sendWhatsAppOwner() {
@@ -36,8 +36,5 @@ export function sendWhatsAppOwner() {
   if (!lines.length) return showToast(how.words.nothingToSend, 'error')
   const title = `${how.words.title} - ${sender?.nombre || 'Restaurante'}`
   // without a phone the person chooses the conversation
-  write(sender?.telefono ?? '', ownerMessage(title, lines, now()))
+  writeOnWhatsApp(sender?.telefono ?? '', ownerMessage(title, lines, now()))
 }
-
-const write = (phone: string, text: string) =>
-  void open(whatsApp(withCountry(phone), text), '_blank', 'noopener')
