@@ -29,7 +29,7 @@ export function forget(...keys: string[]) {
   } catch {}
 }
 
-/** Staff pages learn from the browser's memory who has signed in, and can do nothing without it. It may be switched off, or full. */
+/** The pages of the staff learn from this memory who has signed in. It may be switched off, or full. */
 export function canKeep() {
   try {
     for (const memory of [sessionStorage, localStorage]) {

@@ -49,6 +49,24 @@ function letExpire(key = 'tab') {
   localStorage.setItem(key, JSON.stringify({ ...kept(key), expires_at: 0 }))
 }
 
+test('the sign-ins of tabs that were closed long ago do not fill the device', () => {
+  const now = Date.now() / 1000
+  const signIn = (expires_at?: number) => JSON.stringify({ access_token: 'a', expires_at })
+  const memory = {
+    'zantivo-auth-old': signIn(now - 200 * 86_400),
+    'zantivo-auth-late': signIn(now - 86_400),
+    'zantivo-auth-token': signIn(),
+    terminal_id: 'Caja 1',
+  }
+  vi.stubGlobal('localStorage', Object.assign(Object.create(storage()), memory))
+  Object.assign(Object.getPrototypeOf(localStorage), {
+    getItem: (key: keyof typeof memory) => localStorage[key] ?? null,
+    removeItem: (key: string) => delete localStorage[key],
+  })
+  _zvAuthOpts()
+  expect(Object.keys(localStorage)).toEqual(['zantivo-auth-late', 'zantivo-auth-token', 'terminal_id'])
+})
+
 test('the sign-in outlives the page, and ends for good when it is ended', async () => {
   const { auth, email } = await signedUp()
   const reloaded = open()

@@ -44,6 +44,20 @@ export function forget(key: string) {
   } catch {}
 }
 
+/**
+ * A tab that is closed leaves its sign-in behind, and after some years of tabs a till could keep nothing new. The backend
+ * has forgotten them after half a year.
+ */
+export function forgetOldTabs(beginning: string) {
+  const longAgo = Date.now() / 1000 - 180 * 86_400
+  try {
+    for (const key of Object.keys(localStorage)) {
+      const ended = key.startsWith(beginning) && kept(key)?.expires_at
+      if (ended && ended < longAgo) forget(key)
+    }
+  } catch {}
+}
+
 /** Runs one at a time among all tabs, where the browser can tell; elsewhere the backend bears with two at once. */
 export function alone<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
   return globalThis.navigator?.locks ? navigator.locks.request(name, work) : work()

@@ -1,7 +1,7 @@
 /** Each browser tab has a sign-in of its own, and tabs that share one keep in step. */
 import { shell } from '../shell.ts'
 import type { Auth } from './auth.ts'
-import { keep, kept } from './kept-sign-in.ts'
+import { forgetOldTabs, keep, kept } from './kept-sign-in.ts'
 
 /** Where pages without a sign-in of their own tab keep theirs. */
 export const sharedKey = 'zantivo-auth-token'
@@ -14,6 +14,7 @@ export const membersKey = 'zantivo-club-token'
  * unless `copyShared` is false.
  */
 export function _zvAuthOpts({ copyShared = true } = {}) {
+  forgetOldTabs('zantivo-auth-')
   const storageKey = `zantivo-auth-${tabId()}${shell() ? '-native' : ''}`
   const shared = copyShared && !kept(storageKey) && kept(sharedKey)
   if (shared) keep(storageKey, { ...shared, copied: true })

@@ -2,7 +2,6 @@
  * Comes before all that reads what the device remembers. A built page may bring this along without asking for it, so it
  * looks for itself whether the staff work here.
  */
-import { canKeep } from '../phone-memory.ts'
 import { isDemoTab, keepToTab } from './tab.ts'
 
 const isStaffPage =
@@ -10,5 +9,9 @@ const isStaffPage =
   !/^\/admin-panel\/(login|reset-password)/.test(location.pathname)
 
 if (isStaffPage && isDemoTab()) keepToTab()
-// the login page says what is the matter
-if (isStaffPage && !canKeep()) location.replace('/admin-panel/login')
+try {
+  void localStorage.length
+} catch {
+  // nobody can work where the browser allows no memory: the login page says so
+  if (isStaffPage) location.replace('/admin-panel/login')
+}
