@@ -27,7 +27,14 @@ export function boardMoves() {
       places.set(button, button.getBoundingClientRect())
   }
   pictures = [...lastPictures(), { at: Date.now(), places }]
+  clearTimeout(forgetting)
+  forgetting = setTimeout(() => {
+    pictures = []
+  }, 2 * onItsWay)
 }
+
+/** Pictures hold on to cards that have left the board. */
+let forgetting: ReturnType<typeof setTimeout> | undefined
 
 const lastPictures = () => pictures.filter(({ at }) => since(at) < onItsWay)
 

@@ -51,7 +51,7 @@ export async function measureKitchen(): Promise<Figure[]> {
       // the last dish of each is served by its waiter
       await Promise.all(oldest.map(({ id }) => serveLast(url, token, id)))
       finished.push(...oldest.map(({ id }) => id))
-      if (round === 4 || round === rounds - 1) heap.push(await memoryOf(slow))
+      if (round === 4 || round === rounds - 1) heap.push(await memoryAtRest(slow))
     }
   })
 
@@ -125,7 +125,9 @@ async function serveLast(url: string, token: string, id: string): Promise<void> 
   }
 }
 
-async function memoryOf(page: Page) {
+/** Until the cooks' hands are gone, what they have served stays on the board. */
+async function memoryAtRest(page: Page) {
+  await page.waitForTimeout(4000)
   const developer = await page.context().newCDPSession(page)
   await developer.send('HeapProfiler.collectGarbage')
   const { usedSize } = await developer.send('Runtime.getHeapUsage')
