@@ -33,7 +33,8 @@ export const loadKitchenReference = oneAtATime(async () => {
   learnRouting()
   page.categoryList = categories.data ?? page.categoryList
   page.priorityCategoryIds = new Set(page.categoryList.filter(one => one.prioridad).map(({ id }) => id))
-  page.hideWaiting = chosenHideWaiting() ?? settings.data?.config_kds.ocultar_espera === true
+  if (settings.data)
+    page.hideWaiting = chosenHideWaiting() ?? settings.data.config_kds.ocultar_espera === true
   page.printerConfig = settings.data?.config_impresoras ?? page.printerConfig
   if (answers.some(({ error }) => error)) setTimeout(loadKitchenReference, 5000)
   await fetchComandas()
