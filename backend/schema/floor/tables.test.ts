@@ -64,6 +64,21 @@ test('a table that goes leaves the orders that were paid there', async () => {
   )
 })
 
+test('a booking keeps the tables that are still there', async () => {
+  const [one, two] = [await addTable(), await addTable()]
+  await ask(
+    `insert into reservas (local_id, fecha, hora, pax, mesa_id, mesas_ids)
+     select $1::text::uuid, current_date + 1, '21:00', 6, tables[1], tables
+     from (select $2::text::uuid[] as tables union all select ($2::text::uuid[])[1:1]) booked`,
+    [restaurant, `{${one.id},${two.id}}`],
+  )
+  await remove('mesas', one.id)
+  expect(await ask('select mesa_id, mesas_ids from reservas order by mesa_id')).toEqual([
+    { mesa_id: two.id, mesas_ids: [two.id] },
+    { mesa_id: null, mesas_ids: [] },
+  ])
+})
+
 test('a restaurant that is deleted takes its busy tables along', async () => {
   const { id } = await addTable()
   await ask('select rpc_abrir_mesa($1::text::uuid, $2::text::uuid)', [id, restaurant])
