@@ -60,6 +60,13 @@ describe('whether orders are taken', () => {
     ['before the closed hours', '15:59', { dias_cerrados: [afternoon] }, 'llevar', null],
     ['from their first minute', '16:00', { dias_cerrados: [afternoon] }, 'llevar', 'Cerrado hasta las 18:00'],
     ['and again from their last', '18:00', { dias_cerrados: [afternoon] }, 'llevar', null],
+    [
+      'on a day off, while the evening before still lasts',
+      '00:30',
+      { horarios: { jueves: { inicio: '20:00', fin: '01:30' }, viernes: { abierto: false } } },
+      'llevar',
+      null,
+    ],
     ['a pause', '12:00', { pausa_servicios: { delivery: pause } }, 'domicilio', 'Sin gas'],
     ['a pause of the other service', '12:00', { pausa_servicios: { delivery: pause } }, 'llevar', null],
     [

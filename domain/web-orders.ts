@@ -68,7 +68,8 @@ export function closureOf(
   const reachesNobody = service === 'domicilio' && from === null && !listedCodes(rules).length
   if (!isSwitchedOn(rules, service) || reachesNobody) return refusals[service].now
 
-  if (isDayOff(rules, service, now.date)) return refusals[service].today
+  // the evening before may last into a day off
+  if (isDayOff(rules, service, now.date) && !isOpen(rules, service, now)) return refusals[service].today
   const isEverOpen = isOpen(rules, service, now) || daysOffered(rules, service, now).length > 0
   return isEverOpen ? null : refusals[service].now
 }
