@@ -4,11 +4,10 @@ import { invoiceLines } from '../../domain/supplier-invoices.ts'
 import { askDocument, notUnderstood } from '../outside/ai.ts'
 import { trialInvoice } from '../outside/ai-trial.ts'
 import { httpFunction } from '../server/http-function.ts'
+import { mustWorkFor } from '../server/must-work-for.ts'
 
 export default httpFunction('read-supplier-invoice', async (asked, caller, { db, ai }) => {
-  await db.as(caller, query =>
-    query(`select access.must_work_for($1::text::uuid, 'Cocina')`, [asked.local_id]),
-  )
+  await mustWorkFor(db, caller, asked.local_id, 'Cocina')
   const { text, isTrial } = await askDocument(ai, asked, { task, trial: trialInvoice })
   const lineas = linesIn(text)
   if (!lineas) throw notUnderstood()

@@ -8,6 +8,7 @@ import type { Caller, Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
 import type { Ground } from '../server/ground.ts'
 import { httpFunction } from '../server/http-function.ts'
+import { mustWorkFor } from '../server/must-work-for.ts'
 import { sendForRestaurant } from '../server/restaurant-mails.ts'
 import { emailOf } from '../server/sign-in/requests.ts'
 
@@ -68,13 +69,7 @@ async function mustBeKnown(db: Database, campaign: string, { claims }: Caller) {
 /** It shows sample codes, which are worth nothing. */
 async function test(asked: Test, caller: Caller, ground: Ground) {
   const { db, settings } = ground
-  const [place] = await db.as(caller, query =>
-    query<{ id: string }>(
-      `select id from public.locales where id = $1::text::uuid and id in (select access.managed())`,
-      [asked.local_id],
-    ),
-  )
-  if (!place) throw new RequestError(403, '42501', 'No tienes permiso en este restaurante.')
+  await mustWorkFor(db, caller, asked.local_id, 'Manager')
   const to = emailOf(asked.test_email)
   const given = asked.email_asunto.trim().slice(0, 320)
   // whoever gets it sees what it is, whatever program has sent it
@@ -82,8 +77,11 @@ async function test(asked: Test, caller: Caller, ground: Ground) {
   const body = await aside(caller, 'cleanMail', asked.email_html)
   if (!given || !body) throw new RequestError(400, 'empty', 'Escribe asunto y contenido primero')
   const site = settings.siteUrl
-  await sendForRestaurant(ground, { restaurant: place.id, kind: 'campaign test', to, caller }, ({ name }) =>
-    mailTo(to, { subject, body, reader: sampleReader, restaurant: name, wayOut: `${site}/baja` }, site),
+  await sendForRestaurant(
+    ground,
+    { restaurant: asked.local_id, kind: 'campaign test', to, caller },
+    ({ name }) =>
+      mailTo(to, { subject, body, reader: sampleReader, restaurant: name, wayOut: `${site}/baja` }, site),
   )
   return { sent: 1, pendientes: 0, fallidos: 0 }
 }

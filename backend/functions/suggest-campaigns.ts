@@ -1,8 +1,8 @@
 /** Asks the restaurant's AI model for three campaigns that suit its customers. It gets figures, and nobody's data. */
 import { notUnderstood, objectsIn } from '../outside/ai.ts'
 import { trialSuggestions } from '../outside/ai-trial.ts'
-import { RequestError } from '../server/errors.ts'
 import { httpFunction } from '../server/http-function.ts'
+import { mustWorkFor } from '../server/must-work-for.ts'
 
 interface Figures {
   nombre: string
@@ -15,12 +15,7 @@ interface Figures {
 }
 
 export default httpFunction('suggest-campaigns', async ({ local_id }, caller, { db, ai }) => {
-  const [place] = await db.as(caller, query =>
-    query(`select from public.locales where id = $1::text::uuid and id in (select access.managed())`, [
-      local_id,
-    ]),
-  )
-  if (!place) throw new RequestError(403, '42501', 'No tienes permiso en este restaurante.')
+  await mustWorkFor(db, caller, local_id, 'Manager')
   const [figures] = await db.withAllRights(query => query<Figures>(figuresOf, [local_id]))
   const { text } = await ai.ask({
     restaurant: local_id,

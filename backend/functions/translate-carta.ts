@@ -4,6 +4,7 @@ import { notUnderstood, objectsIn } from '../outside/ai.ts'
 import { trialTranslations } from '../outside/ai-trial.ts'
 import { RequestError } from '../server/errors.ts'
 import { httpFunction } from '../server/http-function.ts'
+import { mustWorkFor } from '../server/must-work-for.ts'
 
 type Texts = Record<string, string>
 
@@ -18,7 +19,7 @@ const mostLetters = 6000
 
 export default httpFunction('translate-carta', async (asked, caller, { db, ai }) => {
   const { local_id: restaurant, target_lang: language } = asked
-  await db.as(caller, query => query(`select access.must_work_for($1::text::uuid, 'Manager')`, [restaurant]))
+  await mustWorkFor(db, caller, restaurant, 'Manager')
   if (!Object.hasOwn(menuLanguages, language) || language === 'es')
     throw new RequestError(400, 'no_language', 'La carta no se puede traducir a ese idioma.')
 
