@@ -40,6 +40,8 @@ async function enterCode(page: Page) {
   await page.getByLabel('Código').and(page.locator(':focus')).fill('x00000')
   await press(page, 'Verificar')
   await see(page, 'Código incorrecto o expirado')
+  // the phone has dropped the page while its guest was reading the mail
+  await page.reload()
   await page.getByLabel('Código').fill((await mailedCodes(service)).at(-1) as string)
   await press(page, 'Verificar')
 }

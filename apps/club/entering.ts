@@ -9,19 +9,23 @@ import { busyLabel, isBusy, once } from '../shared/kit/busy.ts'
 import { startWriting } from '../shared/kit/start-writing.ts'
 import { forget, keep, kept } from '../shared/phone-memory.ts'
 import { mailNote } from '../shared/sign-in/kept-mail.ts'
+import { remember, remembered } from '../shared/tab-memory.ts'
 import { clubLoadDashboard } from './data.ts'
 import { page } from './state.ts'
 
 /** With which address this phone has entered this club. */
 const emailKey = () => `club_email_${page.localId}`
 
+/** To which address a code is on its way: many phones have dropped the page by the time its guest comes back from the mail. */
+const codeSentTo = 'club_code'
+
 /** Whoever entered here before and is still signed in, goes straight to the card. */
 export async function clubEnterAgain() {
   const email = kept(emailKey())
   const { data } = await backendClient.auth.getSession()
   if (!email || data?.user?.email !== email) {
-    page.screen = 'screen-email'
-    return redraw()
+    const [waiting] = remembered<string>(codeSentTo)
+    return tell(waiting ? { email: waiting, screen: 'screen-otp' } : { screen: 'screen-email' })
   }
   page.email = email
   await clubLoadDashboard()
@@ -38,6 +42,7 @@ export const clubSendOtp = () =>
     if (!isEmail(email)) return tell({ wrong: 'Email no válido' })
     const { data, error } = await backendClient.auth.sendCode(email)
     if (error) return tell({ wrong: `No se pudo enviar el código: ${error.message}` })
+    remember(codeSentTo, [email])
     tell({ email, code: '', screen: 'screen-otp', note: mailNote(data, '') })
   })
 
@@ -57,10 +62,14 @@ export const clubVerifyOtp = () =>
     if (error)
       return tell({ wrong: error.code === 'network' ? error.message : 'Código incorrecto o expirado' })
     keep(emailKey(), page.email)
+    remember(codeSentTo, [])
     await clubLoadDashboard()
   })
 
-export const clubBackToEmail = () => tell({ code: '', screen: 'screen-email' })
+export function clubBackToEmail() {
+  remember(codeSentTo, [])
+  tell({ code: '', screen: 'screen-email' })
+}
 
 export const clubCompleteSignup = () =>
   once('join', async () => {

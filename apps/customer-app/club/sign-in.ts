@@ -12,12 +12,15 @@ import { openDialog } from '../../shared/modal.ts'
 import { forget, keep } from '../../shared/phone-memory.ts'
 import { shell, wayToGoogle } from '../../shared/shell.ts'
 import { mailNote } from '../../shared/sign-in/kept-mail.ts'
+import { remember, remembered } from '../../shared/tab-memory.ts'
 import { enterClub, keepConsent } from './member.ts'
 
 const begun = () => ({ step: 'email' as 'email' | 'code', email: '', agreed: false, code: '' })
 
-/** Outlives the sheet: a tap beside it, or a look at the mail, must not cost another code. */
-let typed = begun()
+const place = 'club_sign_in'
+
+/** Outlives the sheet, and the page: a tap beside it, or a look at the mail, must not cost another code. */
+let typed = remembered<ReturnType<typeof begun>>(place)[0] ?? begun()
 
 /** Answers true once the guest is a member at this table. */
 export function openSignIn() {
@@ -34,6 +37,7 @@ export function openSignIn() {
       const sent = typed.step === 'code' ? 'Te hemos enviado otro código.' : ''
       note = mailNote(data, sent)
       Object.assign(typed, { step: 'code', code: '' })
+      remember(place, [typed])
     })
 
   /** Leaves the page, which finds its table again by the kept address. Inside the app it stays. */
@@ -67,6 +71,7 @@ export function openSignIn() {
         note = ''
         if (wrong) return
         typed = begun()
+        remember(place, [])
         close(true)
       })
     const type = (field: 'email' | 'code', change: (text: string) => string) => (event: Event) => {
