@@ -13,7 +13,7 @@ export type Member = Pick<
   Rows['clientes'],
   'id' | 'nombre' | 'email' | 'telefono' | 'puntos' | 'saldo_cashback'
 >
-export const memberColumns = 'id, nombre, email, telefono, puntos, saldo_cashback'
+const memberColumns = 'id, nombre, email, telefono, puntos, saldo_cashback'
 
 export interface FullCard
   extends Pick<Rows['menu_loyalty_cards'], 'id' | 'menu_id' | 'menu_nombre' | 'current_stamps'> {

@@ -1,15 +1,14 @@
 /** Finds a member of the club for the open table, or makes one. */
 import { html } from 'lit-html'
-import { backendClient } from '../../shared/backend/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
-import { customersLike } from '../../shared/customer-search.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { newForm, once, openDialog, openForm, saveRow, text } from '../../shared/kit/index.ts'
 import { knownCustomer } from '../../shared/known-customer.ts'
+import { findCustomers } from '../find-customers.ts'
 import { mostrarNotificacion } from '../notice.ts'
-import { link, type Member, memberColumns, seatingHere } from './member.ts'
+import { link, type Member, seatingHere } from './member.ts'
 
 const search = {
   /** For whom. */
@@ -49,17 +48,10 @@ async function searchMesaClubMembers(typed: string) {
   search.state = words.length < 2 ? 'idle' : 'searching'
   redraw()
   if (words.length < 2) return
-  const { condition, rows, fits } = customersLike(words, 20)
-  const { data, error } = await backendClient
-    .from('clientes')
-    .select(memberColumns)
-    .eq('local_id', restaurant.id)
-    .or(condition)
-    .limit(rows)
+  const found = await findCustomers(words, 20)
   // another letter has been typed since
   if (search.typed !== words) return
-  if (error) console.error('[MesaClub] Search error:', error.message)
-  Object.assign(search, { found: data?.filter(fits).slice(0, 20) ?? [], state: error ? 'failed' : 'done' })
+  Object.assign(search, { found: found ?? [], state: found ? 'done' : 'failed' })
   redraw()
 }
 

@@ -7,16 +7,10 @@ import { redraw } from '../../shared/draw.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { text } from '../../shared/kit/index.ts'
 import { filled } from '../../shared/paint.ts'
+import type { Customer } from '../find-customers.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { requiredOf } from './checks.ts'
-import {
-  _clearClubMember,
-  _selectTakeawayClient,
-  type Customer,
-  clearSearch,
-  search,
-  searchCustomers,
-} from './customers.ts'
+import { _clearClubMember, _selectTakeawayClient, clearSearch, search, searchCustomers } from './customers.ts'
 import { type Channel, delivery } from './delivery.ts'
 import type { Entry } from './entry.ts'
 import { figuresOf, hasAddress, isAsked, isTooFar, kmTo } from './figures.ts'

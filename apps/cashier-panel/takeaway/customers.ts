@@ -3,27 +3,15 @@ import { addressIn } from '../../../domain/delivery.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { geocodeAddress, hasKey } from '../../shared/addresses/index.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { customersLike, digitsOf } from '../../shared/customer-search.ts'
+import { digitsOf } from '../../shared/customer-search.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { knownCustomer } from '../../shared/known-customer.ts'
+import { type Customer, findCustomers } from '../find-customers.ts'
 import { carts } from '../quick-add/cart.ts'
 import type { Entry, Typed } from './entry.ts'
 import { addressOf } from './order.ts'
 import { orderedAgain } from './stored-order.ts'
-
-export type Customer = Pick<
-  Rows['clientes'],
-  | 'id'
-  | 'nombre'
-  | 'telefono'
-  | 'email'
-  | 'direccion'
-  | 'direccion_lat'
-  | 'direccion_lng'
-  | 'direccion_normalizada'
->
-const columns = 'id, nombre, telefono, email, direccion, direccion_lat, direccion_lng, direccion_normalizada'
 
 export const search = { typed: '', field: '' as keyof Typed | '', found: [] as Customer[] }
 let waiting: ReturnType<typeof setTimeout>
@@ -44,18 +32,10 @@ export function searchCustomers(field: keyof Typed, typed: string) {
 }
 
 async function read(words: string) {
-  const { condition, rows, fits } = customersLike(words, 8)
-  const { data, error } = await backendClient
-    .from('clientes')
-    .select(columns)
-    .eq('local_id', restaurant.id)
-    .or(condition)
-    .order('ultima_visita', { ascending: false, nullsFirst: false })
-    .limit(rows)
-  if (error) return console.error('[SEARCH] Error:', error.message)
+  const found = await findCustomers(words, 8)
   // another letter has been typed since
-  if (search.typed !== words) return
-  search.found = data.filter(fits).slice(0, 8)
+  if (!found || search.typed !== words) return
+  search.found = found
   redraw()
 }
 

@@ -1,17 +1,12 @@
 /** Guests who have been here before: found while a name or a number is typed, with what they booked until now. */
-import type { Rows } from '../../../../domain/rows.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
-import { customersLike, digitsOf, phonePattern } from '../../../shared/customer-search.ts'
+import { digitsOf, phonePattern } from '../../../shared/customer-search.ts'
 import { restaurant } from '../../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { saveRow } from '../../../shared/kit/index.ts'
 import { knownCustomer } from '../../../shared/known-customer.ts'
+import { type Customer, findCustomers } from '../../find-customers.ts'
 import type { Entry } from './entry.ts'
-
-type Customer = Pick<
-  Rows['clientes'],
-  'id' | 'nombre' | 'telefono' | 'email' | 'direccion' | 'is_vip' | 'tags'
->
 
 export type Searched = 'nombre_cliente' | 'telefono_cliente'
 
@@ -35,24 +30,11 @@ export async function searchGuests(field: Searched, typed: string) {
   const words = typed.trim()
   Object.assign(search, { typed: words, field })
   if (words.length < least[field]) return clearSearch()
-  const found = await customersWith(words, 5)
+  const found = await findCustomers(words, 5)
   // another letter has been typed since
   if (!found || search.typed !== words) return
   search.found = found
   redraw()
-}
-
-async function customersWith(words: string, most: number) {
-  const { condition, rows, fits } = customersLike(words, most)
-  const { data, error } = await backendClient
-    .from('clientes')
-    .select('id, nombre, telefono, email, direccion, is_vip, tags')
-    .eq('local_id', restaurant.id)
-    .or(condition)
-    .order('ultima_visita', { ascending: false, nullsFirst: false })
-    .limit(rows)
-  if (error) console.error('[Reservas] customers:', error.message)
-  return data?.filter(fits).slice(0, most)
 }
 
 export const isVip = ({ is_vip, tags }: Customer) => is_vip || tags.includes('VIP')
