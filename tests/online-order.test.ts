@@ -83,6 +83,26 @@ test('an order for later is for a day and a time of the restaurant', async () =>
   expect([fechaProgramada, horaProgramada]).toEqual([tomorrow, '21:15'])
 })
 
+test('a guest whose browser translates the page reads the right total', async () => {
+  const page = await openPage('llevar')
+  await press(page, 'Añadir Croquetas de jamón')
+  const cart = page.getByRole('button', { name: 'Ver carrito' })
+  await cart.getByText('9.50€').waitFor()
+  // as browsers do it: each text gives way to an element with its translation
+  await cart.evaluate(button => {
+    const texts = document.createTreeWalker(button, NodeFilter.SHOW_TEXT)
+    const found: Text[] = []
+    while (texts.nextNode()) found.push(texts.currentNode as Text)
+    for (const text of found) {
+      const translation = document.createElement('font')
+      translation.textContent = text.data
+      text.replaceWith(translation)
+    }
+  })
+  await press(page, 'Añadir Croquetas de jamón')
+  await cart.getByText('19.00€').waitFor()
+})
+
 test('who turns back at the card page loses nothing; what is paid is at the till, and its customer hears when it is ready', async () => {
   const page = await openPage('llevar')
   await press(page, 'Añadir Croquetas de jamón')

@@ -32,11 +32,25 @@ export function eachMarked<Marked extends Element>(marked: string, work: (elemen
 /** Shows the page for the first time. `view` gives the markup of the state as it is now. */
 export function startDrawing(view: () => unknown, root = document.getElementById('app') as HTMLElement) {
   root.replaceChildren()
+  bearTranslators()
   draw = () => {
     render(view(), root)
     for (const work of works) work()
   }
   draw()
+}
+
+/**
+ * Foreign guests let their browser translate the page: it puts a `font` element in the place of each text. What is drawn next
+ * is written to that element as if it were still the text, and nobody would see it: a cart would keep its first total.
+ */
+function bearTranslators() {
+  Object.defineProperty(HTMLFontElement.prototype, 'data', {
+    configurable: true,
+    set(this: HTMLFontElement, text: unknown) {
+      this.replaceWith(String(text))
+    },
+  })
 }
 
 /** Shows what a handler has changed in the state. */
