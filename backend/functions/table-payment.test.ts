@@ -245,6 +245,17 @@ test('who has not paid is not thanked for it when the restaurant cancels the res
     // somebody else ordered for him
     { estado: 'pagada' },
   ])
+
+  // her only dish was sold out, and all the others are paid
+  const marta = await diner('Marta', 10)
+  const next = await billOf()
+  await sql(
+    `update comandas set items = jsonb_set(items, '{0,estado_item}', '"cancelado"') where sesion_id = '${next.sesion_id}'`,
+  )
+  await diner('Pepe', 12)
+  await payInCash()
+  const asked = { p_sesion_id: next.sesion_id, p_device_id: marta }
+  expect(await callFunction(db, atTable, 'rpc_despedida', asked)).toMatchObject({ estado: 'pagada' })
 })
 
 test('what was paid late is for the same guests only, wherever they sit', async () => {

@@ -276,7 +276,7 @@ begin
     )
     select jsonb_build_object(
       'estado', case when exists (select from public.mesas where sesion_actual_id = seating.id) then null
-        when exists (select from paid where mine) then 'pagada'
+        when exists (select from paid where mine or tipo_pago = 'completo') then 'pagada'
         when exists (select from paid) and not private.lost_all_dishes(diner) then 'pagada' else 'cancelada' end,
       'pagado', coalesce(sum(importe) filter (where mine), 0),
       'tickets', coalesce(jsonb_agg(jsonb_build_object(
