@@ -31,6 +31,22 @@ test.each([
     { code: '23502', routine: 'ExecConstraints', detail: 'La fila que falla contiene (null, secreto).' },
     { details: null },
   ],
+  [
+    'a choice that is gone',
+    {
+      code: '23503',
+      detail: 'La llave (receta_id, local_id)=(1, 2) no está presente en la tabla «recetas».',
+    },
+    { status: 409, message: expect.stringContaining('ya no existe') },
+  ],
+  [
+    'something that others need',
+    {
+      code: '23503',
+      detail: 'La llave (id, local_id)=(1, 2) todavía es referida desde la tabla «escandallos».',
+    },
+    { status: 409, message: expect.stringContaining('todavía se usa') },
+  ],
 ])('a database that speaks Spanish is understood: %s', (_, told, answer) => {
   expect(asRequestError(told)).toMatchObject(answer)
 })

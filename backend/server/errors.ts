@@ -60,11 +60,12 @@ const isSaidByFunction = ({ routine }: Cause) => routine === 'exec_stmt_raise'
 /** The bounds of amounts and dates name their column. */
 const bound = /^(\w+) is possible$/
 
-/** A row names another that somebody has deleted meanwhile. */
-const missingChoice = /^insert or update on table .* violates foreign key constraint/
+/** A row that others still need is named by its own id, one that is gone by the column in which it was chosen. */
+const stillNeeded = /^[^(]*\(id\b/
 
 /** What is nobody's fault but the server's is told without inner details. */
 const ownFault = 'Algo ha fallado en el servidor. Inténtalo de nuevo.'
+const inUse = 'No se puede eliminar: todavía se usa en otro sitio.'
 const goneMeanwhile = 'Algo de lo que has elegido ya no existe: lo ha eliminado otra persona.'
 const inOurWords: Record<string, string> = {
   // two callers each held what the other needed next, and this one had to give way
@@ -88,7 +89,13 @@ export function asRequestError(error: unknown): RequestError {
     const message = cause.message ?? ''
     if (cause.code === '42501' && !isSaidByFunction(cause))
       return new RequestError(status, cause.code, 'No tienes permiso para hacer esto.', message)
-    if (missingChoice.test(message)) return new RequestError(status, cause.code, goneMeanwhile, cause.detail)
+    if (cause.code === '23503' && !isSaidByFunction(cause))
+      return new RequestError(
+        status,
+        cause.code,
+        stillNeeded.test(cause.detail ?? '') ? inUse : goneMeanwhile,
+        cause.detail,
+      )
     if (cause.code === '23514' && !isSaidByFunction(cause)) {
       const [, column] = bound.exec(cause.constraint ?? cause.constraint_name ?? '') ?? []
       const which = column ? `El valor de «${column.replaceAll('_', ' ')}»` : 'Uno de los datos'
