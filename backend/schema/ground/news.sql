@@ -64,7 +64,10 @@ begin
     exit when age is null;
     oldest := greatest(oldest, age);
     for change in select * from private.changes_since(mark, p_local_id)
-      where table_name = any (told) order by id
+      where table_name = any (told)
+        -- riders, who read no tables, have the deliveries alone
+        and ('mesas' = any (told) or 'Domicilio' in (coalesce(old_row ->> 'tipo', ''), coalesce(new_row ->> 'tipo', '')))
+      order by id
     loop
       changed := changed || jsonb_build_object(change.table_name, coalesce(changed -> change.table_name, '{}')
         || jsonb_build_object(coalesce(change.new_row, change.old_row) ->> 'id', change.new_row -> 'version'));

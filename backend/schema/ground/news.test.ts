@@ -58,11 +58,16 @@ test('nobody hears of rows that the own role does not read', async () => {
       `insert into reservas (local_id, fecha, hora, pax) values ($1::text::uuid, current_date, '21:00', 2)`,
       restaurant,
     )
-    return Object.keys((await ask(mark))?.filas ?? {})
+    await sql(
+      `insert into comandas (local_id, tipo) values ($1::text::uuid, 'Para Llevar'), ($1::text::uuid, 'Domicilio')`,
+      restaurant,
+    )
+    const changed = Object.entries((await ask(mark))?.filas ?? {})
+    return Object.fromEntries(changed.map(([name, rows]) => [name, Object.keys(rows).length]))
   }
-  expect(await heardBy('Cajero')).toEqual(['mesas', 'reservas'])
-  expect(await heardBy('Cocina, Camarero')).toEqual(['mesas'])
-  expect(await heardBy('Repartidor')).toEqual([])
+  expect(await heardBy('Cajero')).toEqual({ mesas: 1, reservas: 1, comandas: 2 })
+  expect(await heardBy('Cocina, Camarero')).toEqual({ mesas: 1, comandas: 2 })
+  expect(await heardBy('Repartidor')).toEqual({ comandas: 1 })
 })
 
 test('everything has to be read again by whoever has other rights, slept, or cannot be told any more', async () => {
