@@ -97,10 +97,14 @@ begin
   return now;
 end $$;
 
-/** Dishes that come to an order that has been sent are numbered: by that they are printed on their own. 0 when none has. */
+/**
+ * Dishes that come to an order that has been sent are numbered: by that they are printed on their own. 0 when none has. A device may
+ * have sent any number, with which the order still has to be paid.
+ */
 create function private.last_added(lines jsonb) returns integer language sql immutable as $$
   select case when lines @? '$[*].anadido' then (
-    select max(added::text::integer) from jsonb_path_query(lines, '$[*].anadido ? (@.type() == "number")') added) else 0 end
+    select coalesce(max(greatest(0, least(1000000, added::text::numeric)))::integer, 0)
+    from jsonb_path_query(lines, '$[*].anadido ? (@.type() == "number")') added) else 0 end
 $$;
 
 create function private.is_cooking(lines jsonb) returns boolean language sql immutable as $$

@@ -117,3 +117,19 @@ test('a restaurant whose currency was given impossible decimals still sells', as
     )[0].decimals
   expect(await Promise.all([0, 3, 1e300, -1e300, 'x', null].map(decimalsOf))).toEqual([0, 3, 4, 0, 2, 2])
 })
+
+test.each([0.5, 1e12, 1e300, 'x'])(
+  'an order whose dish says that it was added as number %s can be ended',
+  async anadido => {
+    await db.as(waiter, query =>
+      query(
+        `insert into comandas (local_id, mesa_id, items) values ($1::text::uuid, $2::text::uuid, $3::text::jsonb)`,
+        [restaurant, table, JSON.stringify([dish({ anadido })])],
+      ),
+    )
+    await db.as(waiter, query => query(`select rpc_liberar_mesa($1::text::uuid, 'cancelar')`, [table]))
+    expect(await sql('select estado from mesas where id = $1::text::uuid', table)).toEqual([
+      { estado: 'libre' },
+    ])
+  },
+)
