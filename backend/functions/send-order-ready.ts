@@ -35,11 +35,11 @@ export default httpFunction('send-order-ready', async ({ comanda_id }, caller, g
   )
   if (!isNews) return { enviado: false }
   const { local_id: restaurant, email: to } = order
-  await sendForRestaurant(ground, { restaurant, kind: 'order', to, caller }, () => ({
+  await sendForRestaurant(ground, { restaurant, kind: 'order', to, caller }, ({ name }) => ({
     subject: 'Tu pedido está listo',
     text: `Hola:
 
-El pedido que hiciste a las ${order.hora} está listo. ${order.tipo === 'Domicilio' ? 'Sale enseguida hacia tu dirección.' : 'Ya puedes pasar a recogerlo.'}
+El pedido que hiciste a las ${order.hora} en ${name} está listo. ${order.tipo === 'Domicilio' ? 'Sale enseguida hacia tu dirección.' : 'Ya puedes pasar a recogerlo.'}
 
 ¡Que aproveche!`,
   })).catch(async error => {
