@@ -286,3 +286,21 @@ test('a tablet with the time zone of its factory and a wrong clock shows the tim
     .poll(async () => (await page.locator('header time').innerText()).startsWith(inTokyo()))
     .toBe(true)
 })
+
+test('an old iPad, which knows no popovers, opens the menu and goes on after a message', async () => {
+  const { page } = await signInEva('Casa Rita', { rol: 'Camarero' })
+  await page.addInitScript(() => {
+    for (const name of ['popover', 'showPopover', 'hidePopover', 'togglePopover'])
+      Reflect.deleteProperty(HTMLElement.prototype, name)
+    // nor does this browser's own button open one now
+    addEventListener('click', event => event.preventDefault(), true)
+  })
+  await page.reload()
+  // what this browser hides by itself
+  await page.addStyleTag({ content: '@layer popovers { [popover] { display: block } }' })
+  const menu = page.getByRole('button', { name: 'Cerrar sesión', exact: true })
+  await pill(page, 'Eva').click()
+  await menu.waitFor()
+  await page.getByRole('button', { name: 'Pantalla' }).first().click()
+  await menu.waitFor({ state: 'hidden' })
+})

@@ -1,4 +1,5 @@
 /** Draws a page: always whole, from its state, once per frame however often it is asked. */
+import './older-browsers.ts'
 import { render } from 'lit-html'
 
 let draw = () => {}

@@ -1,4 +1,5 @@
 /** Short messages that come and go by themselves, above everything else on the page. */
+import './older-browsers.ts'
 import { html, nothing, render } from 'lit-html'
 import { icon } from './icon.ts'
 
@@ -57,8 +58,8 @@ function draw() {
     Object.assign(document.createElement('div'), { className: 'zv-toasts', popover: 'manual' }),
   )
   // shown anew, it lies above a dialog that has opened since
-  if (box.matches(':popover-open')) box.hidePopover()
-  if (toasts.length) box.showPopover()
+  box.togglePopover(false)
+  if (toasts.length) box.togglePopover(true)
   render(
     toasts.map(({ message, kind }) => {
       if (kind === 'note')

@@ -67,9 +67,9 @@ function totals() {
   const sum = (what: 'enviados' | 'abiertos') => all.reduce((total, one) => total + one[what], 0)
   const sent = sum('enviados')
   const shown = {
-    'Total enviados': sent.toLocaleString(),
+    'Total enviados': sent.toLocaleString('es-ES'),
     'Tasa apertura': sent ? `${rate(sum('abiertos'), sent)}%` : '—',
-    Bajas: figures.unsubscribed.toLocaleString(),
+    Bajas: figures.unsubscribed.toLocaleString('es-ES'),
   }
   return html`<dl class="grid grid-cols-3 gap-3 lg:gap-4">
     ${Object.entries(shown).map(
