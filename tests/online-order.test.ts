@@ -157,7 +157,8 @@ test('who comes back from the card page hears that a dish has sold out meanwhile
   await see(page, 'Pago de prueba')
   await sql(`update productos set activo = false where nombre = 'Tortilla de patatas'`)
   await page.getByText('Volver al restaurante').click()
-  await see(page, '«Tortilla de patatas» se ha agotado. No se ha cobrado nada.')
+  await see(page, '«Tortilla de patatas» se ha agotado.')
+  await see(page, 'No se te ha cobrado nada.')
 })
 
 test('a dish shows its picture where that of another one could not be loaded', async () => {

@@ -28,15 +28,14 @@ export async function handlePaymentReturn(params: URLSearchParams) {
   }
   cleanAddress()
   const { data } = sent ? await askStanding(sent) : { data: null }
-  if (data?.estado === 'recibido' || data?.estado === 'devuelto') return showOutcome(data)
+  // with a reason it was the restaurant that could not take it: sold out, or closed meanwhile
+  if (data && data.estado !== 'pendiente' && (data.estado !== 'cancelado' || data.motivo))
+    return showOutcome(data)
   if (data?.estado === 'cancelado') keepSent(null)
-  // sold out or closed meanwhile, so that the card page has ended
-  const obstacle = data?.estado === 'cancelado' && data.motivo
-  if (payment !== 'cancelled' && data?.estado !== 'pendiente' && !obstacle) return
+  if (payment !== 'cancelled' && data?.estado !== 'pendiente') return
   if (page.motivoCierre === null && page.cart.length) openCartSheet(true)
   // once the checkout stands, or it would lie over the words
-  const words = obstacle ? `${obstacle} No se ha cobrado nada.` : cancelled
-  requestAnimationFrame(() => showToast(words, obstacle ? 'warning' : 'info', 6000))
+  requestAnimationFrame(() => showToast(cancelled, 'info', 6000))
 }
 
 /** The mail about an order leads here; what is in the cart by now has nothing to do with it. */
