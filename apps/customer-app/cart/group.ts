@@ -12,7 +12,7 @@ export const onlineDiners = () => page.now.comensales.filter(isOnline)
 export const takingPart = () =>
   page.now.comensales.filter(diner => diner.listo || (isOnline(diner) && !hasFinished(diner)))
 
-const hasFinished = ({ id, ha_pagado }: Diner) =>
+export const hasFinished = ({ id, ha_pagado }: Diner) =>
   ha_pagado && !page.now.carrito.some(({ comensal_id }) => comensal_id === id)
 
 /** Nothing while a diner is alone. */

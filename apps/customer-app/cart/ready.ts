@@ -6,7 +6,7 @@ import { isBusy, once } from '../../shared/kit/busy.ts'
 import { showToast } from '../../shared/toast.ts'
 import { onTable, refreshTable } from '../data.ts'
 import { type Diner, me, page } from '../state.ts'
-import { onlineDiners, takingPart } from './group.ts'
+import { hasFinished, onlineDiners, takingPart } from './group.ts'
 import { allStored, cartRows, isOwn, isStoring } from './rows.ts'
 import { isSending, sendGroupOrder, sendIndividualOrder } from './send.ts'
 
@@ -109,8 +109,8 @@ const toggleReady = () =>
   })
 
 /**
- * When two get ready at the same moment, or the one that the others have waited for falls asleep or pays, nobody was the last.
- * Then the phone of the diner with the lowest id sends, and the next one if it does not.
+ * When two get ready at the same moment, or the one that all have waited for falls asleep or pays, nobody was the last. Then
+ * the phone of the diner with the lowest id sends, and the next one if it does not.
  */
 export const followReadiness = () => onTable(takeTurn)
 
@@ -140,9 +140,12 @@ const inTurn = () => {
   return [...ids.filter(id => page.present.has(id)), ...ids.filter(id => !page.present.has(id))]
 }
 
+/** The others have paid. Whoever has only put the phone away may still be choosing: then this diner decides. */
+const isLeftAlone = () => page.now.comensales.every(diner => diner.id === page.now.yo || hasFinished(diner))
+
 const isForAllToSend = () =>
   page.now.carrito.length > 0 &&
   me()?.listo === true &&
-  others().every(isReady) &&
+  (others().length ? others().every(isReady) : isLeftAlone()) &&
   !isStoring() &&
   !isSending()
