@@ -112,6 +112,17 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   await ana.getByText('No se ha detectado la mesa').waitFor()
 }, 120_000)
 
+test('a guest picks two of three dishes and pays them at once', async () => {
+  const eva = await openDiner(browser, service, '5', 'Eva')
+  for (const price of [2.5, 2.5, 20]) await order('5', 'Ración', price, 'Eva')
+  await openBill(eva)
+  await press(eva, 'Elegir platos')
+  for (const place of [0, 1]) await eva.getByRole('checkbox').nth(place).click()
+  await press(eva, 'Pagar mi selección (5.00€)')
+  await press(eva, 'Pagar')
+  await eva.getByText('En la mesa quedan 20.00€ por pagar.').waitFor()
+})
+
 test('a dish that somebody has left in the cart keeps nobody from the bill', async () => {
   const [ana] = [
     await openDiner(browser, service, '3', 'Ana'),

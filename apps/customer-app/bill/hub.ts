@@ -18,12 +18,14 @@ import {
   wholeBill,
 } from './amounts.ts'
 import { endDivision } from './division.ts'
-import { payButton } from './pay-button.ts'
+import { expectNewAmount, payButton } from './pay-button.ts'
 import { stillPicked, type Unit, unitsWithKeys } from './picks.ts'
 import { isUnsettled, unsettledPayment } from './standing.ts'
 
 let picked = new Set<string>()
 let isOpen = false
+
+const confirmButton = 'hub-confirm-btn'
 
 export async function openPaymentHub() {
   if (isOpen) return
@@ -48,16 +50,19 @@ function dishes(bill: TableBill) {
   const units = unitsWithKeys(unitsOf(bill)).filter(({ line }) => line.kind !== 'discount')
   picked = stillPicked(picked, units)
   const free = units.filter(({ line }) => isPayable(line))
-  const all = () => {
-    picked = new Set(picked.size === free.length ? [] : free.map(({ key }) => key))
-    redraw()
-  }
+  const all = () => pick(picked.size === free.length ? [] : free.map(({ key }) => key))
   return html`
     <div class="flex items-center justify-between gap-2 pb-1">
       <h3 class="font-semibold">Toca tus platos para pagar</h3>
       <button class="btn btn-soft btn-primary btn-sm" type="button" ?disabled=${!free.length} @click=${all}>Seleccionar Todos</button>
     </div>
     <ul class="grid gap-2 pb-2">${units.map(unitRow)}</ul>`
+}
+
+function pick(keys: string[]) {
+  picked = new Set(keys)
+  expectNewAmount(confirmButton)
+  redraw()
 }
 
 function unitRow({ line, key }: Unit) {
@@ -72,10 +77,7 @@ function unitRow({ line, key }: Unit) {
   if (line.paid)
     return html`<li class="${look} border-base-300">${icon('check', 'text-success')}${words}</li>`
   const isPicked = picked.has(key)
-  const tap = () => {
-    picked = new Set(isPicked ? [...picked].filter(one => one !== key) : [...picked, key])
-    redraw()
-  }
+  const tap = () => pick(isPicked ? [...picked].filter(one => one !== key) : [...picked, key])
   return html`<li>
     <label class="${look} cursor-pointer ${isPicked ? 'border-primary bg-primary/10' : 'border-base-300'}">
       <input class="checkbox checkbox-primary" type="checkbox" .checked=${isPicked} @change=${tap}>${words}
@@ -159,7 +161,7 @@ function actionBar(bill: TableBill) {
       <p class="min-w-0">${words}${discount ? html`<span class="block text-sm text-success">${discount}</span>` : nothing}</p>
       <p class="text-2xl font-bold tabular-nums">${formatPrice(charge.amount)}</p>
     </div>
-    ${payButton({ id: 'hub-confirm-btn', label: button, sign: 'payments', charge, alone: true })}
+    ${payButton({ id: confirmButton, label: button, sign: 'payments', charge, alone: true })}
     <p class="flex items-center justify-center gap-1 text-xs opacity-70">${icon('lock', 'text-sm')}Pago Seguro</p>
   </div>`
 }

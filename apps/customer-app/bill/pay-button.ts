@@ -18,6 +18,9 @@ function noteAmount(id: string, amount: number) {
   if (before?.amount !== amount) shown.set(id, { amount, since: before ? Date.now() : 0 })
 }
 
+/** The guest's own tap has changed the amount on this button: it can be paid at once. */
+export const expectNewAmount = (id: string) => shown.delete(id)
+
 interface PayButton {
   id: string
   label: string
