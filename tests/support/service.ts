@@ -35,8 +35,11 @@ const readyForUse = 'ready_for_use'
 /** On the Postgres server of the tests: what the others are copied from. */
 export async function makeReadyDatabase(server: string) {
   const admin = postgres(`${server}/postgres`, { max: 1, onnotice: () => {} })
-  await admin.unsafe(`create database ${readyForUse}`)
+  const known = await admin.unsafe(`select from pg_database where datname = '${readyForUse}'`)
+  if (!known.length) await admin.unsafe(`create database ${readyForUse}`)
   await admin.end()
+  // the tests that failed run once more on the same server
+  if (known.length) return
   const folder = newFolder()
   const service = await startService(
     readSettings({ PORT: '0', DATA_DIR: folder, DATABASE_URL: `${server}/${readyForUse}`, DEMO: '0' }),
