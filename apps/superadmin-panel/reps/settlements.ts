@@ -9,6 +9,7 @@ import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { agreesTo, busyLabel, once, submits } from '../../shared/kit/index.ts'
 import { table } from '../../shared/kit/table.ts'
+import { oneAtATime } from '../../shared/one-at-a-time.ts'
 import { showToast } from '../../shared/toast.ts'
 import { levelBadge } from '../rep-badges.ts'
 import { loadComerciales } from './data.ts'
@@ -26,20 +27,19 @@ const shown = {
   settlements: [] as Settlement[],
 }
 
-const generateLiquidacion = () =>
-  once(shown, async () => {
-    const { month } = shown
-    if (!month) return showToast('Selecciona un mes', 'error')
-    const { data, error } = await backendClient.rpc('superadmin_generate_liquidacion', { p_mes: month })
-    if (error) return showToast(`Error: ${error.message}`, 'error')
-    const { data: settlements } = await backendClient
-      .from('comercial_liquidaciones')
-      .select()
-      .eq('mes', month)
-    if (shown.month === month) Object.assign(shown, { lines: data, settlements: settlements ?? [] })
-    // the reps' cards show what is settled
-    await loadComerciales()
-  })
+const generateLiquidacion = () => once(shown, settle)
+
+/** Whoever pays while the month is still being read sees it as it is after that. */
+const settle = oneAtATime(async () => {
+  const { month } = shown
+  if (!month) return showToast('Selecciona un mes', 'error')
+  const { data, error } = await backendClient.rpc('superadmin_generate_liquidacion', { p_mes: month })
+  if (error) return showToast(`Error: ${error.message}`, 'error')
+  const { data: settlements } = await backendClient.from('comercial_liquidaciones').select().eq('mes', month)
+  if (shown.month === month) Object.assign(shown, { lines: data, settlements: settlements ?? [] })
+  // the reps' cards show what is settled
+  await loadComerciales()
+})
 
 async function markPaid(id: string) {
   if (!(await agreesTo('¿Marcar esta liquidación como pagada?', '💶', 'Marcar pagada'))) return
@@ -47,7 +47,7 @@ async function markPaid(id: string) {
     const { error } = await backendClient.rpc('superadmin_mark_liquidacion_paid', { p_liquidacion_id: id })
     if (error) showToast(`Error: ${error.message}`, 'error')
     else showToast('Marcada como pagada ✓')
-    await generateLiquidacion()
+    await settle()
   })
 }
 publish({ generateLiquidacion, markPaid })
