@@ -60,7 +60,10 @@ const isSaidByFunction = ({ routine }: Cause) => routine === 'exec_stmt_raise'
 /** The bounds of amounts and dates name their column. */
 const bound = /^(\w+) is possible$/
 
-/** A row that others still need is named by its own id, one that is gone by the column in which it was chosen. */
+/**
+ * A row that others still need is named by its own id, one that is gone by the column in which it was chosen. Callers who see only
+ * a part of the rows hear of no column: there it counts what they have asked for.
+ */
 const stillNeeded = /^[^(]*\(id\b/
 
 /** What is nobody's fault but the server's is told without inner details. */
@@ -78,8 +81,8 @@ const inOurWords: Record<string, string> = {
 /** For the log: what we say ourselves needs no trace to be understood. */
 export const asTold = (error: unknown) => (error instanceof RequestError ? error.message : error)
 
-/** The database's own refusals keep their code and text. */
-export function asRequestError(error: unknown): RequestError {
+/** The database's own refusals keep their code and text. `method` is that of the request. */
+export function asRequestError(error: unknown, method?: string): RequestError {
   if (error instanceof RequestError) return error
   const cause = error as Cause
   if (typeof cause.code === 'string' && /^[0-9A-Z]{5}$/.test(cause.code)) {
@@ -93,7 +96,7 @@ export function asRequestError(error: unknown): RequestError {
       return new RequestError(
         status,
         cause.code,
-        stillNeeded.test(cause.detail ?? '') ? inUse : goneMeanwhile,
+        method === 'DELETE' || stillNeeded.test(cause.detail ?? '') ? inUse : goneMeanwhile,
         cause.detail,
       )
     if (cause.code === '23514' && !isSaidByFunction(cause)) {

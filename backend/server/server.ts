@@ -63,7 +63,7 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
     pluginTimeout: 60_000,
   })
   app.setErrorHandler((error, request, reply) => {
-    const known = asRequestError(error)
+    const known = asRequestError(error, request.method)
     if (known.status >= 500) console.error(`[${request.method} ${request.url.split('?')[0]}]`, asTold(error))
     const { code, message, details, hint } = known
     return reply.status(known.status).send({ code, message, details, hint })

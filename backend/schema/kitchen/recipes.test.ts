@@ -5,6 +5,7 @@ import type { Rows } from '../../../domain/rows.ts'
 import { aRestaurant, callFunction, literal, staff } from '../../../tests/support/callers.ts'
 import { db, startService } from '../../../tests/support/site.ts'
 import type { Caller } from '../../server/database/index.ts'
+import { asRequestError } from '../../server/errors.ts'
 
 startService()
 
@@ -81,7 +82,8 @@ test('what is made in advance costs its lines at once, is not deleted from under
     cantidad_necesaria: 1,
   })
   const remove = (from: string, id: string) => byHand(`delete from ${from} where id = '${id}' returning id`)
-  await expect(remove('recetas_componente', sauce.id)).rejects.toMatchObject({ code: '23503' })
+  const refusal = await remove('recetas_componente', sauce.id).catch(error => asRequestError(error, 'DELETE'))
+  expect(refusal).toMatchObject({ code: '23503', message: expect.stringContaining('todavía se usa') })
   await remove('escandallos', line.id)
   expect(await remove('recetas_componente', sauce.id)).toHaveLength(1)
   expect(await byHand(`select from receta_ingredientes where ingrediente_id = '${oil.id}'`)).toEqual([])
