@@ -44,11 +44,12 @@ create policy "cashiers keep them" on public.reservas to zantivo_account, zantiv
 call private.versioned('reservas');
 call private.feed('reservas');
 
-/** The bookings of a table that goes keep their other tables, or have none. */
+/** The bookings of a table that goes keep their other tables, or have none; those of a restaurant that goes need no more changes. */
 create function private.leave_bookings() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   update public.reservas set mesas_ids = array_remove(mesas_ids, old.id), mesa_id = (array_remove(mesas_ids, old.id))[1]
-  where local_id = old.local_id and fecha >= current_date - 1 and old.id = any (mesas_ids);
+  where local_id = old.local_id and fecha >= current_date - 1 and old.id = any (mesas_ids)
+    and exists (select from public.locales where id = old.local_id);
   return old;
 end $$;
 create trigger leave_bookings before delete on public.mesas for each row execute function private.leave_bookings();

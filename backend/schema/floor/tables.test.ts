@@ -79,9 +79,14 @@ test('a booking keeps the tables that are still there', async () => {
   ])
 })
 
-test('a restaurant that is deleted takes its busy tables along', async () => {
-  const { id } = await addTable()
+test('a restaurant that is deleted takes its busy and its booked tables along', async () => {
+  const [{ id }, other] = [await addTable(), await addTable()]
   await ask('select rpc_abrir_mesa($1::text::uuid, $2::text::uuid)', [id, restaurant])
+  await ask(
+    `insert into reservas (local_id, fecha, hora, pax, mesa_id, mesas_ids)
+     values ($1::text::uuid, current_date + 1, '21:00', 6, $2::text::uuid, $3::text::uuid[])`,
+    [restaurant, id, `{${id},${other.id}}`],
+  )
   const left = await db.withAllRights(async query => {
     await query('delete from locales where id = $1::text::uuid', [restaurant])
     return query('select from mesas where id = $1::text::uuid', [id])

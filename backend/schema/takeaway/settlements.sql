@@ -82,7 +82,8 @@ begin
       select * from private.periods_due(
         channel.frecuencia_pago, settled_to, (now() at time zone restaurant.zona_horaria)::date)
     loop
-      -- rounded for each order, as its card on the board says it; a new commission is none for what was sold before
+      -- rounded for each order, as its card on the board says it; a new commission is none for what was sold before,
+      -- unless there was none until then
       select count(*), private.money(restaurant, coalesce(sum(total), 0)),
         coalesce(sum(private.money(restaurant, total / 100
           * coalesce(nullif(private.number_in(datos_cliente, 'comision_pct'), 0), channel.comision_pct))), 0)
