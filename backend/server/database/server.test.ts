@@ -2,7 +2,7 @@
 import { once } from 'node:events'
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import { afterAll, afterEach, describe, expect, test, vi } from 'vitest'
-import type { Driver } from './index.ts'
+import { type Driver, usualList } from './index.ts'
 import { openServer } from './server.ts'
 
 afterEach(() => vi.restoreAllMocks())
@@ -36,6 +36,16 @@ test.runIf(address)(
     await db.close()
   },
 )
+
+test.runIf(address)('no question waits until it is compiled', async () => {
+  const db = await openServer(`${address}/postgres`, { connections: 4 })
+  const compiles = { sql: `select current_setting('jit') as jit` }
+  expect(await Promise.all([db.ask(() => [compiles]), db.ask(() => [compiles], usualList)])).toEqual([
+    [{ jit: 'off' }],
+    [{ jit: 'off' }],
+  ])
+  await db.close()
+})
 
 test.runIf(address)('a start says when the server may run out of connections', async () => {
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {})

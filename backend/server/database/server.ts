@@ -131,8 +131,8 @@ function openLines(url: string, most: number, seconds: number, atOnce = most) {
       // instants without a zone are read as UTC, as the embedded database does
       TimeZone: 'UTC',
       statement_timeout: seconds * 1000,
-      // compiling a short question takes longer than answering it
-      jit: false,
+      // compiling a short question takes longer than answering it; the client would leave out `false`
+      jit: 'off',
     },
     query_timeout: seconds && seconds + silenceSeconds,
     connect_timeout: 10,
