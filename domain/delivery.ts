@@ -1,5 +1,5 @@
 /** Where a restaurant delivers, for how much, and from which amount on: rings around it, by distance in a straight line. */
-import { roundMoney } from './money.ts'
+import { sumMoney } from './money.ts'
 import type { Rows } from './rows.ts'
 
 export interface Point {
@@ -78,11 +78,11 @@ export const deliveryFee = (zone: ZoneTerms | null, products: number) =>
 
 /** How much the products are short of the zone's least order; 0 when it is reached. */
 export const shortOfMinimum = (zone: Pick<ZoneTerms, 'pedido_minimo'> | null, products: number) =>
-  Math.max(0, roundMoney((zone?.pedido_minimo ?? 0) - products))
+  Math.max(0, sumMoney([zone?.pedido_minimo ?? 0, -products]))
 
 /** How much more makes the delivery free; 0 when it is, or never will be. */
 export const shortOfFree = (zone: Pick<ZoneTerms, 'envio_gratis_desde'> | null, products: number) =>
-  Math.max(0, roundMoney((zone?.envio_gratis_desde ?? 0) - products))
+  Math.max(0, sumMoney([zone?.envio_gratis_desde ?? 0, -products]))
 
 /**
  * Whether a text still means the place that was chosen: floor and door may follow the street and its number, which stand

@@ -13,6 +13,7 @@ test.each([
   expect(roundMoney(amount, decimals)).toBe(rounded)
 })
 
-test('many small amounts add up exactly', () => {
+test('many small amounts add up exactly, thousandths too', () => {
   expect(sumMoney(Array(1000).fill(0.1))).toBe(100)
+  expect(sumMoney([3.355, 12.451, -0.001])).toBe(15.805)
 })

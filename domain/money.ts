@@ -8,7 +8,8 @@ export function roundMoney(amount: number, decimals = 2): number {
   return units === 0 ? 0 : (Math.sign(amount) * units) / scale
 }
 
-export function sumMoney(amounts: Iterable<number>, decimals = 2): number {
+/** Keeps every decimal that a currency can have, unless told to how many it is rounded. */
+export function sumMoney(amounts: Iterable<number>, decimals = 4): number {
   let sum = 0
   for (const amount of amounts) sum += amount
   return roundMoney(sum, decimals)

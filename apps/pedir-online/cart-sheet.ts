@@ -1,7 +1,7 @@
 /** The cart. */
 import { html, nothing } from 'lit-html'
 import { isFree, shortOfFree } from '../../domain/delivery.ts'
-import { roundMoney } from '../../domain/money.ts'
+import { sumMoney } from '../../domain/money.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { photo } from '../shared/kit/picture.ts'
 import { less, more } from '../shared/kit/step.ts'
@@ -61,7 +61,7 @@ const row = (line: CartLine) => html`
   </li>`
 
 /** To the least order that the restaurant brings. */
-const missing = () => roundMoney(minimoDelivery() - subtotalCarrito())
+const missing = () => sumMoney([minimoDelivery(), -subtotalCarrito()])
 
 function isDeliveryFree() {
   const { zona } = whereTo()

@@ -27,7 +27,7 @@ const heading = (label: string): ReportLine => ({ label, strong: true })
 
 /** The stored cash is what should be there, float and withdrawals included. */
 const cashSalesOf = ({ total_efectivo, fondo_apertura, total_retiradas }: Closing) =>
-  roundMoney((total_efectivo ?? 0) - (fondo_apertura ?? 0) + (total_retiradas ?? 0))
+  sumMoney([total_efectivo ?? 0, -(fondo_apertura ?? 0), total_retiradas ?? 0])
 
 /**
  * What was sold in cash, by card and in all other ways. Closings of earlier versions only know the cash of their drawer, and what
@@ -45,7 +45,7 @@ export function salesByWay(closing: Closing) {
   return sums
 }
 
-export const closingSections = (closing: Closing): ReportLine[][] =>
+export const closingSections = (closing: Closing, decimals?: number): ReportLine[][] =>
   [
     [
       strong('TOTAL VENTAS', closing.total_ventas),
@@ -70,7 +70,7 @@ export const closingSections = (closing: Closing): ReportLine[][] =>
     ],
     [
       strong('EFECTIVO CONTADO', closing.efectivo_contado),
-      strong('DIFERENCIA', signed(closing.diferencia ?? 0)),
+      strong('DIFERENCIA', signed(closing.diferencia ?? 0, decimals)),
     ],
   ].filter(section => section.length)
 
@@ -78,7 +78,7 @@ const sharesOf = (stored: unknown) => (stored ?? []) as Share[]
 
 /** What was sold at no table, was not picked up and not delivered. */
 const othersIn = ({ total_ventas, total_mesa, total_takeaway, total_domicilio }: Closing) =>
-  roundMoney((total_ventas ?? 0) - (total_mesa ?? 0) - (total_takeaway ?? 0) - (total_domicilio ?? 0))
+  sumMoney([total_ventas ?? 0, -(total_mesa ?? 0), -(total_takeaway ?? 0), -(total_domicilio ?? 0)])
 
 const byMethod = (first: ReportLine, shares: Share[]): ReportLine[] =>
   shares.length ? [first, ...shares.map(({ nombre, importe }) => of(` ${nombre}`, importe))] : []
@@ -97,7 +97,7 @@ const notSold = ({ tarjetas_regalo, propinas }: NotSold) =>
     ([words, shares]) => byMethod(strong(words, sumMoney(shares.map(({ importe }) => importe))), shares),
   )
 
-export const signed = (amount: number) => `${amount < 0 ? '' : '+'}${amount.toFixed(2)}`
+export const signed = (amount: number, decimals = 2) => `${amount < 0 ? '' : '+'}${amount.toFixed(decimals)}`
 
 function taxes(
   shares: TaxShare[] | null,

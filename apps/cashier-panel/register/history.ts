@@ -55,4 +55,4 @@ const shortened = (notes: string) => (notes.length > 20 ? `${notes.slice(0, 20)}
 
 const difference = (amount: number) => html`<span
   class="money text-sm ${amount > 0 ? 'text-success' : amount < 0 ? 'text-error' : 'opacity-70'}"
->${signed(amount)}${currency().symbol}</span>`
+>${signed(amount, currency().decimals)}${currency().symbol}</span>`

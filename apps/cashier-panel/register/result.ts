@@ -1,6 +1,6 @@
 /** What was counted beside what should be there. */
 import { html, nothing } from 'lit-html'
-import { roundMoney } from '../../../domain/money.ts'
+import { sumMoney } from '../../../domain/money.ts'
 import { signed } from '../../../domain/tickets/register-tickets.ts'
 import type { TillSummary } from '../../../domain/till.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
@@ -13,13 +13,13 @@ interface Declared {
 }
 
 export function resultOfCount(till: TillSummary, { contado, tarjeta, otros }: Declared) {
-  const difference = roundMoney(contado - till.efectivo_teorico)
+  const difference = sumMoney([contado, -till.efectivo_teorico])
   const colours = difference < 0 ? 'bg-error/10 text-error' : 'bg-success/10 text-success'
   return html`<div class="grid grid-cols-2 items-start gap-8">
     <div class="grid gap-4">
       <section class="rounded-box p-6 text-center ${colours}" role="status">
         <h4 class="text-sm font-medium">Diferencia de Efectivo</h4>
-        <p class="money text-6xl">${signed(difference)}${currency().symbol}</p>
+        <p class="money text-6xl">${signed(difference, currency().decimals)}${currency().symbol}</p>
         <p class="font-medium">
           ${difference === 0 ? 'Caja cuadrada exactamente' : difference > 0 ? 'Sobra dinero' : 'Falta dinero'}
         </p>

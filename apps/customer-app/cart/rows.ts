@@ -3,7 +3,7 @@
  * a change is sent until there is an answer, one at a time for each line, and the last one holds.
  */
 import type { GuestChoice } from '../../../domain/guest-lines.ts'
-import { roundMoney } from '../../../domain/money.ts'
+import { sumMoney } from '../../../domain/money.ts'
 import { unitPrice } from '../../../domain/orders/prices.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import type { BackendError } from '../../shared/backend/request.ts'
@@ -47,7 +47,7 @@ export const isOwn = ({ comensal_id }: CartRow) => comensal_id === page.now.yo
 export const isBenefit = ({ item_data: { _prize, is_cashback, _loyalty_free } }: CartRow) =>
   _prize === true || is_cashback === true || _loyalty_free === true
 
-export const amountOf = ({ item_data, cantidad }: CartRow) => roundMoney(unitPrice(item_data) * cantidad)
+export const amountOf = ({ item_data, cantidad }: CartRow) => sumMoney([unitPrice(item_data) * cantidad])
 
 /** A line of this phone's is on its way to the table. */
 export const isStoring = () => [...changes.values()].some(({ done }) => !done)

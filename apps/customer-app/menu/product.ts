@@ -3,7 +3,6 @@ import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { allergenForGuests } from '../../../domain/allergens.ts'
 import { priceWith } from '../../../domain/guest-lines.ts'
-import { roundMoney } from '../../../domain/money.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
@@ -135,7 +134,7 @@ function order(choice: Choice, close: () => void) {
       </div>
       <p class="text-end">
         <span class="block text-sm leading-none opacity-75">Total</span>
-        <output class="text-xl font-bold">${formatPrice(roundMoney(price * quantity))}</output>
+        <output class="text-xl font-bold">${formatPrice(price * quantity)}</output>
       </p>
     </div>
     <button

@@ -1,7 +1,7 @@
 /** A purchase list for one supplier, who gets it by WhatsApp or mail. Nothing of it is stored. */
 import { html, nothing } from 'lit-html'
 import { sumMoney } from '../../../domain/money.ts'
-import { formatPrice } from '../../shared/currency.ts'
+import { currency, formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
@@ -64,7 +64,10 @@ function card(row: Ingredient) {
 }
 
 const costOf = (lines: ReturnType<typeof ordered>) =>
-  sumMoney(lines.map(({ row, quantity }) => quantity * row.precio_referencia))
+  sumMoney(
+    lines.map(({ row, quantity }) => quantity * row.precio_referencia),
+    currency().decimals,
+  )
 
 /** On a phone it stands below all ingredients. */
 const wayToSummary = () =>

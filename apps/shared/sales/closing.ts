@@ -34,7 +34,7 @@ export const showClosing = (closing: Reported, print: () => Promise<unknown>) =>
     close,
     body: html`
       <p class="mb-3">👤 ${closing.cajero_nombre || '—'} • 🖥️ ${closing.terminal_id || 'Caja 1'}</p>
-      <div class="gap-10 sm:columns-2">${closingSections(closing).map(
+      <div class="gap-10 sm:columns-2">${closingSections(closing, moneyOf(closing).decimales).map(
         section => html`<dl class="break-inside-avoid border-t border-base-300 py-2">
           ${section.map(
             ({ label, value, strong }) => html`<div

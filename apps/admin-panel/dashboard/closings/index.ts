@@ -167,7 +167,7 @@ function row(closing: ClosingOfTill) {
       <span
         class="text-right tabular-nums max-xl:text-sm
           ${difference > 0 ? 'font-bold text-success' : difference < 0 ? 'font-bold text-error' : 'opacity-75'}"
-      >${signed(difference)}${closing.simbolo}</span>
+      >${signed(difference, closing.decimales)}${closing.simbolo}</span>
     </button>
     ${isOpen ? inside(closing) : nothing}`
 }
