@@ -40,6 +40,11 @@ const leaveTicket = () => press('No, gracias')
 test('cash: too little is not taken, and a bill that grew meanwhile is shown before it is charged', async () => {
   await openTable(1, 23.5)
   await press('Efectivo')
+  // fast fingers
+  for (const key of ['1', '0', '0', '20€', '20€'])
+    await till.getByRole('button', { name: key, exact: true }).tap()
+  await till.getByRole('dialog').getByText('140.00€').waitFor()
+  await press('C')
   await press('20€')
   await press('Cobrar Efectivo')
   await till.getByText('El importe entregado es menor al total a cobrar.').waitFor()

@@ -43,6 +43,7 @@ export function calculator(payment: Payment, take: () => void, close: () => void
               key => html`<button
                 class="btn btn-xl h-16 px-0 text-2xl ${key === 'Exacto' ? 'text-lg' : ''}"
                 aria-label=${key === 'delete' ? 'Borrar' : nothing}
+                data-every-tap
                 ?disabled=${waits}
                 @click=${type(afterKey[key] ?? withDigit(typed, key))}
               >${key === 'delete' ? icon('backspace') : key}</button>`,
@@ -52,6 +53,7 @@ export function calculator(payment: Payment, take: () => void, close: () => void
             ${usualCash(currency().code).map(
               value => html`<button
                 class="btn btn-xl h-full px-0 ${value < 1000 ? 'text-2xl' : 'text-lg'} border-success/40 bg-success/10"
+                data-every-tap
                 ?disabled=${waits}
                 @click=${type(withCash(typed, value))}
               >${value}${currency().symbol}</button>`,
