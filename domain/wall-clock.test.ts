@@ -13,6 +13,11 @@ test('a device from elsewhere goes by the clock of its restaurant, on the screen
   expect([hourAndMinutes(moment), dateAndTime(moment)]).toEqual(['18:30', '1/1/2027, 18:30:00'])
 })
 
+test('a tablet that is too old to know the time zone still tells the time', () => {
+  goByClockOf('America/Ciudad_Nueva')
+  expect(hourAndMinutes(new Date())).toMatch(/^\d+:\d\d$/)
+})
+
 test.each([
   ['in winter', 'Europe/Madrid', '2027-01-29', '22:30', '2027-01-29T21:30Z'],
   ['in summer', 'Europe/Madrid', '2027-07-29', '00:30', '2027-07-28T22:30Z'],

@@ -17,8 +17,14 @@ let own: string | undefined
 
 export const ownTimeZone = () => own
 
+/** An old tablet does not know each of them ("America/Ciudad_Juarez"), and goes on by its own. */
 export function goByClockOf(timeZone: string | undefined) {
-  own = timeZone
+  try {
+    new Date().toLocaleString('es-ES', { timeZone })
+    own = timeZone
+  } catch {
+    own = undefined
+  }
 }
 
 export function momentOf(now: Date, timeZone = own): Moment {
