@@ -64,3 +64,22 @@ test('who has written millions of rows in a day goes on tomorrow, and nobody els
   expect(() => write('a script', 200_000)).toThrow('Seguid mañana')
   write('an owner', 200_000)
 })
+
+test('a demo that is full can still be looked at', async () => {
+  const { db, tokens } = service.ground
+  const restaurant = await aRestaurant(db)
+  const { claims } = await staff(db, restaurant, 'Cajero')
+  const visitor = { ...claims, local_id: restaurant, demo: true as const }
+  const token = await tokens.sign('staff', { ...visitor, sub: restaurant })
+  const call = async (name: string, body: object) => {
+    const answer = await fetch(`${service.url}/rest/rpc/${name}`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
+      body: JSON.stringify(body),
+    })
+    return answer.status
+  }
+  boundRows({ role: 'staff', claims: visitor }, 9998)
+  expect(await call('rpc_novedades', { p_local_id: restaurant, p_marcas: [] })).toBe(200)
+  expect(await call('rpc_abrir_mesa', { p_mesa_id: restaurant, p_local_id: restaurant })).toBe(413)
+})

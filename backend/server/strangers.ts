@@ -32,8 +32,9 @@ export async function limitStrangers(app: FastifyInstance, ground: Ground, most 
       throw new RequestError(413, 'too_long', 'Para enviar tanto hay que haber entrado.')
   })
   app.addHook('preHandler', async request => {
-    const caller = await callerOf(request)
-    if (request.method !== 'GET' && !isStranger(caller)) boundWriting(caller, writtenBytes(request))
+    // pages that only look on call functions every few seconds: where it is known which of them write, those are counted
+    if (request.method !== 'GET' && request.routeOptions.url !== '/rest/rpc/:name')
+      boundWriting(await callerOf(request), writtenBytes(request))
   })
 }
 
@@ -57,11 +58,10 @@ const day = 24 * 60 * 60 * 1000
 const written = new Map<string, { bytes: number; since: number }>()
 
 /** Short words may become many rows, and each of them takes its room. */
-export function boundRows(caller: Caller, rows: number) {
-  if (!isStranger(caller)) boundWriting(caller, rows * leastBytes)
-}
+export const boundRows = (caller: Caller, rows: number) => boundWriting(caller, rows * leastBytes)
 
-function boundWriting(caller: Caller, bytes: number) {
+export function boundWriting(caller: Caller, bytes: number) {
+  if (isStranger(caller)) return
   const { demo } = caller.claims
   const who = shareOf(caller)
   const now = Date.now()

@@ -6,7 +6,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { type Caller, type Query, standingOf, type Value } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
 import { callerOf, type Ground } from '../ground.ts'
-import { boundRows } from '../strangers.ts'
+import { boundRows, boundWriting } from '../strangers.ts'
 import { type Condition, one, readOrder, readSelection, type Search, unreadable } from './address.ts'
 import { callSql, findFunction } from './calls.ts'
 import { type DatabaseFunction, readCatalogue } from './catalogue.ts'
@@ -150,6 +150,7 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
     })
     const values = names.length ? [JSON.stringify(args)] : []
     const caller = await callerOf(request, ground)
+    if (!fn.onlyReads) boundWriting(caller, values.join().length)
     const ask = async () => {
       const [found] = fn.onlyReads
         ? await ground.db.list<{ body: string | null }>(caller, () => ({ sql, values, prepared: true }), {
