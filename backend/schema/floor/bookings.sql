@@ -44,7 +44,7 @@ create policy "cashiers keep them" on public.reservas to zantivo_account, zantiv
 call private.versioned('reservas');
 call private.feed('reservas');
 
-/** The bookings of a table that goes keep their other tables, or have none; those of a restaurant that goes need no more changes. */
+/** The bookings of a table that goes keep their other tables, or have none. With their restaurant they go themselves. */
 create function private.leave_bookings() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   update public.reservas set mesas_ids = array_remove(mesas_ids, old.id), mesa_id = (array_remove(mesas_ids, old.id))[1]
