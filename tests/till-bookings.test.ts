@@ -159,6 +159,12 @@ test('guests are confirmed, seated and cancelled, and the other till sees it', a
   await card(two, 'Leo Sanz').waitFor({ state: 'detached' })
   await two.getByRole('button', { name: 'Historial' }).tap()
   await card(two, 'Leo Sanz').getByText('CANCELADA').waitFor()
+  // a search goes back farther than the list
+  await sql(`insert into reservas (local_id, estado, fecha, hora, pax, nombre_cliente)
+    select (select local_id from reservas limit 1), 'no_show', current_date - n, '21:00', 2,
+      case n when 150 then 'Inés Rey' else 'Otra' end from generate_series(1, 150) n`)
+  await two.getByPlaceholder('Buscar...').fill('ines rey')
+  await card(two, 'Inés Rey').getByText('NO SHOW').waitFor()
   await two.getByRole('link', { name: 'Salón' }).tap()
   await two.waitForURL('**/cashier-panel/index')
 })

@@ -14,7 +14,8 @@ export function isInPhone(phone: string | null | undefined, typed: string) {
   return Boolean(digits) && (phone ?? '').replace(/\D/g, '').includes(digits)
 }
 
-const typedDigits = (typed: string) => (/^[\d\s+().-]+$/.test(typed) ? digitsOf(typed) : '')
+/** Of words that can only be a phone; otherwise empty. */
+export const typedDigits = (typed: string) => (/^[\d\s+().-]+$/.test(typed) ? digitsOf(typed) : '')
 
 /** For a request that looks for a phone by its digits. */
 export const phonePattern = (digits: string) => quoted(`%${[...digits].join('%')}%`)

@@ -5,10 +5,10 @@ import { dayInWords } from '../../../domain/calendar.ts'
 import { redraw } from '../../shared/draw.ts'
 import { toggleFullScreen } from '../../shared/full-screen.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
-import { searchField } from '../../shared/kit/index.ts'
+import { searchBox } from '../../shared/kit/search-box.ts'
 import { bookableTables, shownDay } from './data.ts'
 import { openReservaForm } from './form/index.ts'
-import { switchTab } from './history.ts'
+import { searchBookings, switchTab } from './history.ts'
 import { openSidePanel } from './side-panel.ts'
 import { page } from './state.ts'
 import { toggleWaitlist } from './waiting-list.ts'
@@ -27,7 +27,13 @@ export const header = () => html`
         ${icon('calendar_month')} ${page.day ? dayInWords(page.day) : 'Cargando...'}
       </button>
     </div>
-    ${searchField(page, 'Buscar...', { look: 'h-12 grow basis-28 md:max-w-52 max-md:order-last max-md:basis-full' })}
+    ${searchBox({
+      search: page.search,
+      placeholder: 'Buscar...',
+      find: searchBookings,
+      look: 'min-w-0 h-12 grow basis-28 md:max-w-52 max-md:order-last max-md:basis-full',
+      sign: icon('search', 'opacity-60 max-sm:hidden'),
+    })}
     ${iconButton('fullscreen', 'Pantalla Completa', toggleFullScreen, 'size-12 max-md:hidden')}
     <button class="btn btn-lg text-base max-md:hidden" aria-pressed=${page.showsWaiting} @click=${toggleWaitlist}>
       ${icon('hourglass_top')} ${page.showsWaiting ? 'Cerrar Espera' : 'Lista Espera'}

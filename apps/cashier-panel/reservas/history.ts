@@ -3,6 +3,8 @@ import { html } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { offStates } from '../../../domain/bookings.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { quoted } from '../../shared/backend/rows.ts'
+import { phonePattern, spellings, typedDigits } from '../../shared/customer-search.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
@@ -15,12 +17,12 @@ import { lookOf } from './states.ts'
 
 const past = { rows: null as Booking[] | null, failure: '' }
 
+/** The last hundred, and of all the years those that are looked for. */
 const readHistory = oneAtATime(async () => {
-  const { data, error } = await backendClient
-    .from('reservas')
-    .select()
-    .eq('local_id', restaurant.id)
-    .in('estado', offStates)
+  let bookings = backendClient.from('reservas').select().eq('local_id', restaurant.id).in('estado', offStates)
+  const words = page.search.trim()
+  if (words) bookings = bookings.or(guestsLike(words))
+  const { data, error } = await bookings
     .order('fecha', { ascending: false })
     .order('hora', { ascending: false })
     .limit(100)
@@ -29,7 +31,19 @@ const readHistory = oneAtATime(async () => {
   redraw()
 })
 
+function guestsLike(words: string) {
+  const digits = typedDigits(words)
+  const names = spellings(words).map(name => `nombre_cliente.ilike.${quoted(name)}`)
+  return [...names, ...(digits ? [`telefono_cliente.ilike.${phonePattern(digits)}`] : [])].join()
+}
+
 onBookings(() => page.tab === 'historial' && readHistory())
+
+export function searchBookings(search: string) {
+  page.search = search
+  if (page.tab === 'historial') readHistory()
+  redraw()
+}
 
 export function switchTab(name: string) {
   page.tab = name === 'reservas' ? name : 'historial'

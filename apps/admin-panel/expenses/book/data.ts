@@ -22,7 +22,13 @@ export const filters = {
 export const book = newList({
   read() {
     const days = daysShown()
-    let documents = backendClient.from('facturas_gastos').select().eq('local_id', page.adminLocalId)
+    let documents = backendClient
+      .from('facturas_gastos')
+      // only what the book shows: there are thousands of them after some years
+      .select(
+        'id, fecha_factura, numero_factura, proveedor, nif, categoria_id, base_imponible, iva_total, total, deducible, archivo_url',
+      )
+      .eq('local_id', page.adminLocalId)
     if (filters.year === 'none') documents = documents.is('fecha_factura', null)
     if (days) documents = documents.gte('fecha_factura', days.from).lte('fecha_factura', days.to)
     if (filters.category) documents = documents.eq('categoria_id', filters.category)
