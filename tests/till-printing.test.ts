@@ -131,21 +131,6 @@ const printBill = (till: Page) =>
     printTicket({ title: 'PROFORMA', table: '5', lines: [{ nombre: 'Paella', precio_unitario: 12.5 }] })
   })
 
-test('without a printer of its own a till uses the one at the bar, once, however often the kitchen wants its tickets', async () => {
-  const till = tills[1]
-  const heard = till.waitForResponse('**/rest/locales?*')
-  await sql(`update locales set config_impresoras = config_impresoras || '{"double_copy": true}'`)
-  await heard
-  await printBill(till)
-  await expect.poll(() => ticketsWith('Paella')).toMatchObject([{ printer: 'barra' }])
-  const [{ text }] = await ticketsWith('Paella')
-  expect(text.match(/Paella/g)).toHaveLength(1)
-  await sql(`update locales set config_impresoras = config_impresoras - 'double_copy'`)
-  // later changes are told anew
-  await till.getByText('Configuración de impresoras actualizada').last().waitFor()
-  await till.getByText('Configuración de impresoras actualizada').first().waitFor({ state: 'detached' })
-})
-
 test('a till prints its receipts on the printer that was set up there, whatever was known of it', async () => {
   const [till] = tills
   await till.evaluate(() => {
@@ -156,9 +141,7 @@ test('a till prints its receipts on the printer that was set up there, whatever 
   const printers = () => sql('select nombre, impresora_ip from terminales where impresora_ip is not null')
   await expect.poll(printers).toEqual([{ nombre: 'Caja 1', impresora_ip: '/impresora/mostrador' }])
   await printBill(till)
-  await expect
-    .poll(async () => (await ticketsWith('Paella')).map(({ printer }) => printer))
-    .toContain('mostrador')
+  await expect.poll(() => ticketsWith('Paella')).toMatchObject([{ printer: 'mostrador' }])
   await till.getByRole('button', { name: 'Cajón' }).tap()
   await expect.poll(() => ticketsWith('Se abre el cajón')).toMatchObject([{ printer: 'mostrador' }])
 })

@@ -80,23 +80,18 @@ function saveHere(printer: ReceiptPrinter) {
   } catch {}
 }
 
-/** The one that is set up for this till alone. */
-function ownPrinter(): ReceiptPrinter | undefined {
-  const row = ownRow()
-  if (!row?.impresora_ip) return savedHere()
-  return {
-    ip: row.impresora_ip,
-    epos: row.impresora_epos,
-    double_copy: row.doble_copia,
-    open_drawer: row.abrir_cajon,
-  }
-}
-
-/** Else the restaurant's: at the bar, where its drawer is too, before the one in the kitchen. */
 export function getReceiptPrinterConfig(): ReceiptPrinter {
-  const ip = barPrinter() ?? kitchenPrinter()
+  const row = ownRow()
+  if (row?.impresora_ip)
+    return {
+      ip: row.impresora_ip,
+      epos: row.impresora_epos,
+      double_copy: row.doble_copia,
+      open_drawer: row.abrir_cajon,
+    }
+  const ip = kitchenPrinter() ?? barPrinter()
   return (
-    ownPrinter() ?? {
+    savedHere() ?? {
       ip,
       epos: ip !== undefined,
       double_copy: !!ip && restaurant.printers.double_copy === true,
@@ -104,14 +99,10 @@ export function getReceiptPrinterConfig(): ReceiptPrinter {
   )
 }
 
-/**
- * Where receipts go: a till whose own printer takes no such documents uses the restaurant's. Two copies are for this till to
- * want; the restaurant's switch for them is the kitchen's.
- */
+/** Where receipts go: a till whose own printer takes no such documents uses the restaurant's. */
 export function receiptPrinter() {
-  const { ip, epos } = getReceiptPrinterConfig()
-  const address = epos && ip ? ip : (barPrinter() ?? kitchenPrinter())
-  return { address, copies: ownPrinter()?.double_copy ? 2 : 1 }
+  const { ip, epos, double_copy } = getReceiptPrinterConfig()
+  return { address: epos && ip ? ip : (barPrinter() ?? kitchenPrinter()), copies: double_copy ? 2 : 1 }
 }
 
 /** The drawer is wired to the printer of the receipts. */
