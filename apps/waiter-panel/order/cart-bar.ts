@@ -52,9 +52,7 @@ function spendBar() {
   const sent = sentOrders()
     .filter(order => openStates.includes(order.estado))
     .reduce((sum, order) => sum + order.total, 0)
-  // two guests at a table for six are two
-  const diners = table.pax || table.capacidad || 1
-  const perDiner = (sent + totalOfCart(page.cart.lines)) / diners
+  const perDiner = (sent + totalOfCart(page.cart.lines)) / (table.capacidad || 1)
   const reached = Math.min(100, (perDiner / spendTarget()) * 100)
   const colour = reached > 80 ? 'bg-success' : reached > 40 ? 'bg-warning' : 'bg-error'
   return html`<div class="h-1 bg-base-200" role="meter" aria-label="Gasto por comensal" aria-valuenow=${Math.round(reached)}>
