@@ -101,6 +101,13 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
 
   await ana.reload()
   await ana.getByText('Cuenta Pagada').waitFor()
+
+  // what makes the ticket does not come in a dead spot, and does once the network is back
+  await ana.context().setOffline(true)
+  await press(ana, 'Descargar Ticket')
+  await ana.getByText('El ticket no se ha podido descargar').waitFor()
+  await ana.context().setOffline(false)
+  await Promise.all([ana.waitForEvent('load'), press(ana, 'Descargar Ticket')])
   const [ticket] = await Promise.all([ana.waitForEvent('download'), press(ana, 'Descargar Ticket')])
   expect(ticket.suggestedFilename()).toMatch(/^TICKET_.+\.pdf$/)
   const [invoice] = await Promise.all([
