@@ -17,7 +17,7 @@ create function private.sold_without_ticket(restaurant uuid, since timestamptz, 
   from private.sales s
   left join public.pagos p on p.id = s.pago_id
   left join public.comandas o on o.id = s.comanda_id
-  where s.local_id = restaurant and s.movido_el >= since and s.movido_el < before and p.ticket_fiscal_id is null
+  where s.local_id = restaurant and s.movido_el >= since and s.movido_el < before and s.ticket_fiscal_id is null
     and not exists (
       select from public.tickets_fiscales t
       where comandas_ids @> array[s.comanda_id] and rectifica_id is null

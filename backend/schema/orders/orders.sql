@@ -96,6 +96,10 @@ create index unserved_orders on public.comandas (local_id, creado_el) where por_
 create index sold_orders on public.comandas (local_id, coalesce(pagado_el, creado_el))
   include (pagado_el, creado_el, total) where (pagado or estado = 'pagada') and estado <> 'cancelada' and total > 0
     and not modo_prueba and datos_cliente ->> 'consolidada_en_master' is null;
+-- Hardly any: every figure of sales looks for them.
+create index sold_without_payment on public.comandas (local_id, coalesce(pagado_el, creado_el))
+  where (pagado or estado = 'pagada') and estado <> 'cancelada' and total > 0 and not modo_prueba
+    and datos_cliente ->> 'consolidada_en_master' is null and estado = 'pagada' and datos_cliente ->> 'pago_id' is null;
 create index trial_orders on public.comandas (id) where modo_prueba;
 create index cancelled_orders on public.comandas (local_id, creado_el) where estado = 'cancelada';
 create index deliveries on public.comandas (local_id, creado_el) where tipo = 'Domicilio';

@@ -25,17 +25,18 @@ create view private.sold_without_payment as
  * without a payment.
  */
 create view private.sales as
-  select local_id, creado_el as movido_el, importe, metodo_pago, comanda_id, mesa_sesion_id as sesion_id, id as pago_id
+  select local_id, creado_el as movido_el, importe, metodo_pago, comanda_id, mesa_sesion_id as sesion_id, id as pago_id,
+    ticket_fiscal_id
   from public.pagos p
   where tipo_pago <> 'giftcard' and not exists (select from public.comandas where id = p.comanda_id and modo_prueba)
   union all
-  select local_id, anulado_el, -importe, metodo_pago, comanda_id, mesa_sesion_id, id
+  select local_id, anulado_el, -importe, metodo_pago, comanda_id, mesa_sesion_id, id, ticket_fiscal_id
   from public.pagos p
   where anulado_el is not null and tipo_pago <> 'giftcard'
     and not exists (select from public.comandas where id = p.comanda_id and modo_prueba)
   union all
   select local_id, vendido_el, total, coalesce(metodo_pago, datos_cliente ->> 'metodo_pago',
-    datos_cliente ->> 'payment_method', ''), id, sesion_id, null
+    datos_cliente ->> 'payment_method', ''), id, sesion_id, null, null
   from private.sold_without_payment;
 
 -- ---------------------------------------------------------------- the figures of a range
