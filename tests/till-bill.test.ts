@@ -135,6 +135,7 @@ test('what was picked is charged as it stands, though a colleague changed it whi
   await two.getByRole('button', { name: 'Borrar Producto' }).tap()
   await two.getByRole('button', { name: 'Borrar', exact: true }).tap()
   await dialog.getByText('este es el importe nuevo').waitFor()
+  await one.waitForTimeout(650)
   await dialog.getByRole('button', { name: 'Exacto' }).tap()
   await dialog.getByRole('button', { name: 'Cobrar Efectivo' }).tap()
   await one.getByRole('button', { name: 'HE ENTREGADO EL CAMBIO' }).tap()

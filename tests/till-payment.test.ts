@@ -49,8 +49,16 @@ test('cash: too little is not taken, and a bill that grew meanwhile is shown bef
   await press('Cobrar Efectivo')
   await till.getByText('El importe entregado es menor al total a cobrar.').waitFor()
   await press('10€')
+  // the finger was on its way when the amount changed
+  const tooSoon = till.evaluate(async () => {
+    const frame = () => new Promise(requestAnimationFrame)
+    while (!document.body.textContent.includes('este es el importe nuevo')) await frame()
+    for (const button of document.querySelectorAll('button'))
+      if (button.textContent.includes('Cobrar Efectivo')) button.click()
+  })
   await order(1, 2)
-  await till.getByText('este es el importe nuevo').waitFor()
+  await tooSoon
+  await till.waitForTimeout(650)
   expect(await paid(1)).toEqual([])
   await press('Cobrar Efectivo')
   const change = till.getByRole('dialog', { name: 'CAMBIO' })

@@ -66,9 +66,16 @@ async function tellLate(given: Payment) {
   else forget(late)
 }
 
+/** Milliseconds until a new amount has been seen: a finger on its way, or its second tap, meant the one before. */
+const timeToSee = 600
+const isSeen = ({ changedAt }: Payment) => Math.abs(Date.now() - changedAt) >= timeToSee
+
+const agree = (payment: Payment) => isSeen(payment) && take(payment)
+
 function dialogOf(payment: Payment, close: () => void) {
   if (payment.onTerminal) {
     const again = (onTerminal: boolean) => () => {
+      if (!isSeen(payment)) return
       startAgain(payment, onTerminal)
       take(payment)
     }
@@ -82,7 +89,7 @@ function dialogOf(payment: Payment, close: () => void) {
   }
   if (payment.step === 'unanswered') return unanswered(payment, close)
   if (payment.step === 'paid') return isCash(payment) ? change(payment, close) : nothing
-  return isCash(payment) ? calculator(payment, () => take(payment), close) : question(payment, close)
+  return isCash(payment) ? calculator(payment, () => agree(payment), close) : question(payment, close)
 }
 
 const unanswered = ({ checkout, method }: Payment, close: () => void) =>
@@ -128,7 +135,7 @@ function question(payment: Payment, close: () => void) {
       ${noticeLine(notice)}`,
     actions: html`
       <button class="btn btn-xl flex-1 text-lg" ?disabled=${waits} @click=${() => close()}>Cancelar</button>
-      <button class="btn btn-primary btn-xl flex-1 text-lg" ?disabled=${waits || isVoid} @click=${() => take(payment)}>
+      <button class="btn btn-primary btn-xl flex-1 text-lg" ?disabled=${waits || isVoid} @click=${() => agree(payment)}>
         ${waits ? html`<span class="loading loading-spinner"></span>` : nothing} Cobrar
       </button>`,
   })

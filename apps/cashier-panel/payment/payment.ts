@@ -22,6 +22,8 @@ export interface Payment {
   code?: string
   /** Why it was not registered, or what is new about the bill. */
   notice: string
+  /** When the amount on the screen became another one. */
+  changedAt: number
   /** The code of the refusal. */
   refusal: string | null
   /** Nothing is owed any more for which this payment was meant. */

@@ -48,6 +48,7 @@ export function newPayment(
     isLate: false,
     card: null,
     notice: '',
+    changedAt: 0,
     refusal: null,
     isVoid: false,
     typed: '',
@@ -137,8 +138,10 @@ export async function bringUpToDate(payment: Payment, read?: TableBill) {
   payment.isVoid = !now
   if (now) payment.checkout = now
   else payment.notice ||= 'Esta cuenta ya está cobrada o ha cambiado. Revísala.'
-  if (now && now.amount !== before.amount)
+  if (now && now.amount !== before.amount) {
     payment.notice = `${isOutside(now) ? 'El pedido' : 'La cuenta de la mesa'} ha cambiado: este es el importe nuevo.`
+    payment.changedAt = Date.now()
+  }
   redraw()
 }
 
