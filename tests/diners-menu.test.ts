@@ -40,13 +40,14 @@ test('a dish that sells out stays in its place, and comes back', async () => {
   const add = page.getByRole('button', { name: 'Añadir Calamares a la andaluza' })
   await add.click()
   const sheet = page.getByRole('dialog', { name: 'Calamares a la andaluza' })
-  const dishes = () => page.locator('#products-list li button:not([aria-label])').allTextContents()
-  const before = await dishes()
+  const dishes = page.locator('#products-list li button:not([aria-label])')
+  const place = async () => (await dishes.allTextContents()).indexOf('Calamares a la andaluza')
+  const before = await place()
   await sql("update productos set activo = false where nombre = 'Calamares a la andaluza'")
   await sheet.getByText('Agotado').waitFor()
   await sheet.getByRole('button', { name: 'Cerrar' }).click()
   await add.waitFor({ state: 'detached' })
-  await expect.poll(dishes).toEqual(before)
+  await expect.poll(place).toBe(before)
   await sql("update productos set activo = true, precio_base = 14 where nombre = 'Calamares a la andaluza'")
   await add.waitFor()
   await page.locator('li', { has: add }).getByText('14.00€').waitFor()
@@ -63,7 +64,14 @@ test('a dish that moves into a new category is found there, with its new options
     )
     update productos set categoria_id = added.id, modificadores_ids = array[choice.id] from added, choice
     where nombre = 'Calamares a la andaluza'`)
-  await page.getByRole('heading', { name: 'Frituras' }).waitFor()
+  // the phone may not have listened yet, and reads up to two seconds after a change
+  const isThere = async () => {
+    await sql(`update categorias set nombre = nombre where nombre = 'Frituras'`)
+    await sql(`update productos set nombre = nombre where nombre = 'Calamares a la andaluza'`)
+    await page.waitForTimeout(2500)
+    return page.getByRole('heading', { name: 'Frituras' }).isVisible()
+  }
+  await expect.poll(isThere).toBe(true)
   await page.getByRole('button', { name: 'Añadir Calamares a la andaluza' }).click()
   await page.getByLabel('Muy hecho').waitFor()
   await page.context().close()

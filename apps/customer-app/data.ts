@@ -216,13 +216,20 @@ export function followTable() {
   }
   onTable(followDiners)
   followDiners()
+  let hasFollowed = false
+  const readMissed = afterChanges(loadMenu)
   backendClient
     .channel(`menus-watch-${local}`)
     .onChange({ table: 'menus', filter: `local_id=eq.${local}` }, () => loadSetMenus().then(redraw))
     .onChange({ table: 'productos', filter: `local_id=eq.${local}` }, hearProduct)
     .onChange({ table: 'categorias', filter: `local_id=eq.${local}` }, afterChanges(readCategories))
     .onChange({ table: 'modificadores', filter: `local_id=eq.${local}` }, afterChanges(readGroups))
-    .join()
+    .join(status => {
+      if (status !== 'SUBSCRIBED') return
+      // the menu has just been read, but not after an interruption
+      if (hasFollowed) readMissed()
+      hasFollowed = true
+    })
   people = backendClient
     .channel(`mesa_presencia:${id}`)
     .onPresence(present => {
