@@ -36,6 +36,17 @@ async function searchStreet(page: Page, typed: string) {
   await page.locator('zv-trial-streets li button').first().click()
 }
 
+/** From the menu, with something in the cart. */
+async function goToCardPage(page: Page) {
+  await press(page, 'Ver carrito')
+  await press(page, 'Continuar')
+  await page.getByLabel('Nombre').fill('Eva Soler')
+  await page.getByLabel('Teléfono').fill('600 111 222')
+  await page.getByLabel('Email').fill('eva@casa.test')
+  await press(page, 'Pagar con tarjeta')
+  await see(page, 'Pago de prueba')
+}
+
 test('a delivery goes where the restaurant delivers, from its least order on, and outlives a reload', async () => {
   const page = await openPage('domicilio')
   await searchStreet(page, 'isaac peral 4')
@@ -112,13 +123,7 @@ test('who turns back at the card page loses nothing; what is paid is at the till
   await page.waitForFunction(() => history.state?.within)
   await page.goBack()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
-  await press(page, 'Ver carrito')
-  await press(page, 'Continuar')
-  await page.getByLabel('Nombre').fill('Eva Soler')
-  await page.getByLabel('Teléfono').fill('600 111 222')
-  await page.getByLabel('Email').fill('eva@casa.test')
-  await press(page, 'Pagar con tarjeta')
-  await see(page, 'Pago de prueba')
+  await goToCardPage(page)
   await page.goBack()
   await see(page, 'Pago cancelado. Puedes volver a intentarlo.')
   await press(page, 'Pagar con tarjeta')
@@ -148,13 +153,7 @@ test('who turns back at the card page loses nothing; what is paid is at the till
 test('who comes back from the card page hears that a dish has sold out meanwhile', async () => {
   const page = await openPage('llevar')
   await press(page, 'Añadir Tortilla de patatas')
-  await press(page, 'Ver carrito')
-  await press(page, 'Continuar')
-  await page.getByLabel('Nombre').fill('Eva Soler')
-  await page.getByLabel('Teléfono').fill('600 111 222')
-  await page.getByLabel('Email').fill('eva@casa.test')
-  await press(page, 'Pagar con tarjeta')
-  await see(page, 'Pago de prueba')
+  await goToCardPage(page)
   await sql(`update productos set activo = false where nombre = 'Tortilla de patatas'`)
   await page.getByText('Volver al restaurante').click()
   await see(page, '«Tortilla de patatas» se ha agotado.')
