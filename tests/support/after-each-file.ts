@@ -3,4 +3,5 @@ import { afterAll, vi } from 'vitest'
 
 afterAll(() => {
   vi.unstubAllGlobals()
+  vi.useRealTimers()
 })

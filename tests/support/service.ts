@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import postgres from 'postgres'
 import { fillDemo } from '../../backend/demo/index.ts'
-import { readSchema, versionOf } from '../../backend/server/database/schema.ts'
+import { ownVersion } from '../../backend/server/database/schema.ts'
 import { type Service, startService } from '../../backend/server/server.ts'
 import { readSettings } from '../../backend/server/settings.ts'
 import { buildPages } from '../../scripts/make.mjs'
@@ -14,7 +14,7 @@ const newFolder = () => mkdtempSync(join(process.env.TEST_DATA || tmpdir(), 'zan
 
 /** Creating a database takes seconds, copying one does not: the first test of a schema keeps a copy for the others. */
 async function freshData() {
-  const kept = join(tmpdir(), `zantivo-test-${versionOf(readSchema()).version}`)
+  const kept = join(tmpdir(), `zantivo-test-${ownVersion().version}`)
   const own = newFolder()
   if (!existsSync(kept)) {
     const making = mkdtempSync(join(tmpdir(), 'zantivo-'))

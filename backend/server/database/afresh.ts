@@ -3,12 +3,12 @@ import { restaurantId } from '../../demo/restaurant.ts'
 import { putAside } from './copies.ts'
 import type { Driver } from './index.ts'
 import { storedVersion } from './prepare.ts'
-import { readSchema, versionOf } from './schema.ts'
+import { ownVersion } from './schema.ts'
 
 /** Empties a database that holds nothing but the demo restaurant, when its tables are not those of the schema's files. */
 export async function clearOldDemo(driver: Driver, dataDir: string | null) {
   const stored = await storedVersion(driver)
-  const ours = versionOf(readSchema())
+  const ours = ownVersion()
   if (!stored || (stored.tables === ours.tables && stored.change <= ours.change)) return
   const [others] = await driver.withAllRights(query =>
     query('select from public.locales where id <> $1::text::uuid limit 1', [restaurantId]),

@@ -5,18 +5,19 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { SettingsError } from '../settings.ts'
 import { putAside, removeCopy, removeOldCopies } from './copies.ts'
 import type { Driver, Query } from './index.ts'
-import { holdsData, readSchema, type Version, versionOf } from './schema.ts'
+import { holdsData, ownVersion, readSchema, type Version, versionOf } from './schema.ts'
 import type { Schema } from './schema-files.ts'
 
 /** The first version that was given out did not count its changes yet. */
 const firstRelease = 'd2d2fda9242fc4dd'
 
 /** `dataDir` is the embedded database's, which is copied first; a Postgres server has backups of its own. */
-export async function prepareDatabase(driver: Driver, dataDir: string | null, schema = readSchema()) {
-  const ours = versionOf(schema)
+export async function prepareDatabase(driver: Driver, dataDir: string | null, given?: Schema) {
+  const ours = given ? versionOf(given) : ownVersion()
   const stored = await storedVersion(driver)
   if (stored?.version === ours.version) return
   if (stored) refuseForeign(stored, ours)
+  const schema = given ?? readSchema()
   const isOld = stored !== null && stored.change < ours.change
   if (isOld) console.log('Los datos son de una versión anterior de Zantivo. Se ponen al día…')
   const copy = isOld && dataDir ? await putAside(driver, dataDir, `before-${stored.change + 1}`) : null
@@ -44,7 +45,7 @@ export async function onNewerVersion(
   { withAllRights, listen }: Pick<Driver, 'withAllRights' | 'listen'>,
   tell: () => void,
 ) {
-  const { version } = versionOf(readSchema())
+  const { version } = ownVersion()
   const look = async () => {
     try {
       if ((await storedVersion({ withAllRights }))?.version !== version) tell()

@@ -24,6 +24,11 @@ export function versionOf({ statements, changes }: Schema): Version {
   }
 }
 
+let ours: Version | undefined
+
+/** This version's own. Its files stay as they are while it runs. */
+export const ownVersion = () => (ours ??= versionOf(readSchema()))
+
 /** Makes or fills what data lie in. All other statements can be said again on a database that has data. */
 export const holdsData = (statement: string) =>
   /^(create (unlogged )?table|create (unique )?index|create (schema|type|domain|sequence)|insert|update|alter)\b/i.test(

@@ -13,7 +13,7 @@ import {
   usualList,
   type Value,
 } from './index.ts'
-import { readSchema, versionOf } from './schema.ts'
+import { ownVersion } from './schema.ts'
 import { takeTurns } from './turns.ts'
 
 const oldestVersion = 15
@@ -127,7 +127,7 @@ function openLines(url: string, most: number, seconds: number, atOnce = most) {
     onnotice: () => {},
     connection: {
       // the database refuses the requests of a process that is older than its data
-      application_name: `zantivo ${versionOf(readSchema()).version}`,
+      application_name: `zantivo ${ownVersion().version}`,
       // instants without a zone are read as UTC, as the embedded database does
       TimeZone: 'UTC',
       statement_timeout: seconds * 1000,

@@ -405,7 +405,8 @@ test.runIf(process.env.TEST_DATABASE_URL)(
     await db.withAllRights(async query => {
       await query('update pases set orden = 7 where id = 2')
       answer = ask('PATCH', 'pases?id=in.(1,2)', { body: { nombre: 'Los dos' } })
-      while (!(await query('select 1 from pg_locks where not granted')).length) await setTimeout(10)
+      const waiting = `select 1 from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
+      while (!(await query(waiting)).length) await setTimeout(10)
       await query('update pases set orden = 7 where id = 1')
     })
     expect((await answer)?.status).toBe(204)
