@@ -8,6 +8,8 @@ const every = {
   isolate: false,
   setupFiles: './tests/support/after-each-file.ts',
   expect: { poll: { timeout: 20_000 } },
+  // only what runs for long pays for being compiled a second time
+  execArgv: ['--interrupt-budget=2000000', '--wasm-tiering-budget=100000000'],
 }
 
 /** On a Postgres server they take half as long. Whether the embedded one answers alike, the backend's tests tell. */

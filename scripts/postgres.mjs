@@ -18,7 +18,7 @@ const forTests = { fsync: 'off', full_page_writes: 'off', max_connections: 300 }
 
 /** Starts a server and answers its address and how to stop it. */
 export async function startPostgres(programs, settings = forTests) {
-  const folder = mkdtempSync(join(tmpdir(), 'zantivo-postgres-'))
+  const folder = mkdtempSync(join(process.env.TEST_DATA || tmpdir(), 'zantivo-postgres-'))
   const data = join(folder, 'data')
   const person = unprivileged()
   if (person.uid !== undefined) chownSync(folder, person.uid, person.gid)

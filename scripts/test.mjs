@@ -7,6 +7,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
 import { installPackages } from './make.mjs'
+import { folderInMemory } from './memory-folder.mjs'
 import { postgresPrograms, startPostgres } from './postgres.mjs'
 
 await installPackages()
@@ -20,9 +21,12 @@ if (only.length === 0) {
 const programs = postgresPrograms()
 if (!programs)
   console.log('No hay ningún servidor Postgres instalado: las pruebas solo usan la base de datos incluida.')
+const data = folderInMemory()
+if (data) process.env.TEST_DATA = data
 const postgres = programs && (await startPostgres(programs))
 runTests({ TEST_DATABASE_URL: postgres?.url ?? '' })
 await postgres?.stop()
+if (data) rmSync(data, { recursive: true, force: true })
 
 // last, where it is found in a log of which only the end is kept
 for (const { name, reason } of totals.failed) console.log(`\n✗ ${name}\n${reason}`)

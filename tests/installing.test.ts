@@ -104,7 +104,8 @@ test.concurrent('of several processes that start in a fresh folder, one installs
   )
   for (const { statusOf } of services) expect(await statusOf('/waiter-panel/')).toBe(200)
   const said = services.map(service => service.said()).join()
-  expect(said.match(/Instalando|Preparando/g)).toEqual(['Instalando', 'Preparando'])
+  // one may install, and another build
+  expect(said.match(/Instalando|Preparando/g)?.sort()).toEqual(['Instalando', 'Preparando'])
 
   expect(await Promise.all(services.map(({ stop }) => stop()))).toEqual([0, 0, 0])
   expect(readdirSync(fresh)).toEqual(['postgres'])

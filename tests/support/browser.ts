@@ -1,6 +1,6 @@
 /** The browser of the tests: one that npm installs, started with plain arguments. */
 import { existsSync } from 'node:fs'
-import { type Browser, chromium } from 'playwright-core'
+import { type Browser, type BrowserContext, chromium } from 'playwright-core'
 
 /** Unpacks the browser when it is not there yet, with the system libraries that a bare machine lacks. */
 export async function browserPath(): Promise<string> {
@@ -24,15 +24,49 @@ export async function openBrowser(tries = 3): Promise<Browser> {
         '--disable-sync',
         // bells ring for nobody
         '--disable-audio-output',
+        // no page lives long enough to get back what it costs to optimise its scripts
+        '--js-flags=--no-opt --no-maglev',
       ],
     })
-    // hundreds of pages that pulse and slide would keep a processor busy
     const { newContext } = browser
-    browser.newContext = options => newContext.call(browser, { reducedMotion: 'reduce', ...options })
+    browser.newContext = async options => {
+      // hundreds of pages that pulse and slide would keep a processor busy
+      const context = await newContext.call(browser, { reducedMotion: 'reduce', ...options })
+      await closeLinesOffline(context)
+      return context
+    }
     return browser
   } catch (error) {
     if (tries === 1) throw error
     return openBrowser(tries - 1)
+  }
+}
+
+/**
+ * What arrives on an open line while the browser plays being offline keeps its network busy, at times for good, and all
+ * later tests wait for their pages in vain. So the lines are closed first.
+ */
+async function closeLinesOffline(context: BrowserContext) {
+  await context.addInitScript(() => {
+    const open = new Set<WebSocket>()
+    window.WebSocket = class extends WebSocket {
+      constructor(...address: ConstructorParameters<typeof WebSocket>) {
+        super(...address)
+        open.add(this)
+        this.addEventListener('close', () => open.delete(this))
+      }
+    }
+    const closeLine = (line: WebSocket) =>
+      new Promise(closed => {
+        line.addEventListener('close', closed)
+        line.close()
+      })
+    Object.assign(window, { closeLines: () => Promise.all([...open].map(closeLine)) })
+  })
+  const { setOffline } = context
+  context.setOffline = async isOffline => {
+    if (isOffline) await Promise.all(context.pages().map(page => page.evaluate('closeLines()')))
+    return setOffline.call(context, isOffline)
   }
 }
 

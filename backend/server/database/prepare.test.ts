@@ -61,6 +61,14 @@ const versionIn = async (driver: Driver) => {
   return version
 }
 
+/** What the schema of new data consists of. */
+let wanted: Promise<string[]> | undefined
+async function newSchema() {
+  const { driver, dataDir } = await database()
+  await prepareDatabase(driver, dataDir)
+  return describeSchema(driver)
+}
+
 test.each(releases)(
   'data as of release %s come to the schema that new ones have',
   async release => {
@@ -68,16 +76,15 @@ test.each(releases)(
     const { driver, dataDir } = await database(release)
     await expect(prepareDatabase(driver, dataDir), help).resolves.toBeUndefined()
     const found = await describeSchema(driver)
-    await empty(driver)
-    await prepareDatabase(driver, dataDir)
-    const wanted = await describeSchema(driver)
+    wanted ??= newSchema()
+    const expected = await wanted
 
     const differences = {
-      missing: wanted.filter(line => !found.includes(line)),
-      'left over': found.filter(line => !wanted.includes(line)),
+      missing: expected.filter(line => !found.includes(line)),
+      'left over': found.filter(line => !expected.includes(line)),
     }
     expect(differences, help).toEqual({ missing: [], 'left over': [] })
-    // each builds the whole schema three times
+    // each builds the whole schema
   },
   180_000,
 )
