@@ -15,20 +15,19 @@ import { cp } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { testData } from './support/service.ts'
+import { freshData } from './support/service.ts'
 
 const ours = process.cwd()
 const place = mkdtempSync(join(tmpdir(), 'zantivo-'))
 const running = new Set<ChildProcess>()
-const databases: Awaited<ReturnType<typeof testData>>[] = []
+const folders = [place]
 afterAll(async () => {
   for (const { pid } of running) if (pid) process.kill(-pid, 'SIGKILL')
-  await Promise.all(databases.map(({ remove }) => remove()))
-  rmSync(place, { recursive: true, force: true })
+  for (const folder of folders) rmSync(folder, { recursive: true, force: true })
 })
 
 /** Two pages say as much as all of them, and are built sooner. */
-const fewPages = ['admin-panel/login', 'waiter-panel/index']
+const fewPages = ['registro', 'confirmar-reserva']
 const pagesFile = (pages: string[]) => `export const pages = ${JSON.stringify(pages)}\n`
 
 /** Unpacks this version, over whatever is there. */
@@ -52,9 +51,9 @@ async function withPackages(folder: string) {
 
 /** The folder of an empty database that this version has made already. */
 async function readyData() {
-  const database = await testData()
-  databases.push(database)
-  return database.settings.DATA_DIR
+  const folder = await freshData()
+  folders.push(folder)
+  return folder
 }
 
 function start(folder: string, settings: Record<string, string>) {
@@ -102,7 +101,7 @@ test.concurrent('of several processes that start in a fresh folder, one installs
   const services = [fresh, await readyData(), await readyData()].map(DATA_DIR =>
     start(folder, { DATA_DIR, NODE_ENV: 'production' }),
   )
-  for (const { statusOf } of services) expect(await statusOf('/waiter-panel/')).toBe(200)
+  for (const { statusOf } of services) expect(await statusOf('/registro')).toBe(200)
   const said = services.map(service => service.said()).join()
   // one may install, and another build
   expect(said.match(/Instalando|Preparando/g)?.sort()).toEqual(['Instalando', 'Preparando'])
@@ -125,10 +124,10 @@ test.concurrent('a start that is killed while it builds leaves nothing half done
 
   for (let time = 0; time < 2; time++) {
     const next = start(folder, { DATA_DIR })
-    expect(await next.statusOf('/waiter-panel/')).toBe(200)
-    expect(await next.statusOf('/waiter-panel/main.js')).toBe(200)
+    expect(await next.statusOf('/registro')).toBe(200)
+    expect(await next.statusOf('/registro/main.js')).toBe(200)
     await next.stop()
-    rmSync(join(folder, 'dist/waiter-panel/main.js'))
+    rmSync(join(folder, 'dist/registro/main.js'))
   }
 }, 400_000)
 

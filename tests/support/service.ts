@@ -12,8 +12,11 @@ import { buildPages } from '../../scripts/make.mjs'
 
 const newFolder = () => mkdtempSync(join(process.env.TEST_DATA || tmpdir(), 'zantivo-'))
 
-/** Creating a database takes seconds, copying one does not: the first test of a schema keeps a copy for the others. */
-async function freshData() {
+/**
+ * A folder with an embedded database that is ready for use. Creating one takes seconds, copying does not: the first test of a
+ * schema keeps a copy for the others.
+ */
+export async function freshData() {
   const kept = join(tmpdir(), `zantivo-test-${ownVersion().version}`)
   const own = newFolder()
   if (!existsSync(kept)) {
