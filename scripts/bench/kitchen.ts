@@ -51,6 +51,8 @@ export async function measureKitchen(): Promise<Figure[]> {
       // the last dish of each is served by its waiter
       await Promise.all(oldest.map(({ id }) => serveLast(url, token, id)))
       finished.push(...oldest.map(({ id }) => id))
+      // in five minutes hands leave the board now and then, and with them what was served
+      await pause(3000)
       if (round === 4 || round === rounds - 1) heap.push(await memoryAtRest(slow))
     }
   })
