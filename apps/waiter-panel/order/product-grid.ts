@@ -36,21 +36,26 @@ export function productGrid(compact: boolean) {
  * is about to see. They take the tiles of the category before, which stand for their old dishes until then: to make tiles, or
  * to take them away, costs more than all the rest.
  */
-const drawn = { category: null as string | null, dishes: 0, wanted: 0, tiles: 0 }
+const drawn = { category: null as string | null, dishes: 0, wanted: 0, tiles: 0, old: 0, isNew: true }
 
 function beginCategory(category: string | null) {
-  const tiles = Math.min(drawn.tiles, atFirst)
-  Object.assign(drawn, { category, dishes: 0, wanted: atFirst, tiles })
+  const [tiles, old] = [drawn.tiles, drawn.dishes].map(count => Math.min(count, atFirst))
+  Object.assign(drawn, { category, dishes: 0, wanted: atFirst, tiles, old, isNew: true })
 }
 
 /** What each tile is to show: a dish, for now what it shows already, or nothing any more. */
 function soFar(products: Product[], atOnce: number): (Product | typeof noChange | null)[] {
   const wanted = Math.min(drawn.wanted, products.length)
-  drawn.dishes = Math.min(drawn.dishes + atOnce, wanted)
+  // in the first frame all around them changes
+  if (drawn.isNew) drawn.isNew = false
+  else if (drawn.dishes < wanted) drawn.dishes = Math.min(drawn.dishes + atOnce, wanted)
+  else drawn.old -= 2 * atOnce
   drawn.tiles = Math.max(drawn.tiles, drawn.dishes)
-  const isWhole = drawn.dishes === wanted
-  if (!isWhole) redraw()
-  const others = Array(drawn.tiles - drawn.dishes).fill(isWhole ? null : noChange)
+  drawn.old = Math.max(drawn.old, drawn.dishes)
+  if (drawn.dishes < wanted || drawn.old > drawn.dishes) redraw()
+  const others = Array.from({ length: drawn.tiles - drawn.dishes }, (_, place) =>
+    drawn.dishes + place < drawn.old ? noChange : null,
+  )
   return [...products.slice(0, drawn.dishes), ...others]
 }
 
@@ -83,7 +88,7 @@ function dishes(compact: boolean) {
   const icono = categoryOf(shown)?.icono || 'restaurant'
   return html`
     ${subcategory ? backTile(subcategory) : children.get(shown)?.map(child => subcategoryTile(child, compact))}
-    ${soFar(products, compact ? 12 : 4).map(product => {
+    ${soFar(products, compact ? 12 : 3).map(product => {
       if (product === noChange) return noChange
       const count = (product && units.get(product.id)) ?? 0
       return guard([product, count, icono, tile, currency().code], () => tile(product, count, icono))
@@ -98,9 +103,12 @@ function dishes(compact: boolean) {
 /** Off the screen a tile costs neither layout nor painting. */
 const lazily = '[content-visibility:auto]'
 
+/** The theme's card looks for what is in it whenever that changes. */
+const stack = 'relative flex flex-col rounded-box'
+
 const card = (product: Product | null, units: number, icono: string) => html`
   <article
-    class="card relative bg-base-100 ${lazily} [contain-intrinsic-height:auto_5.5rem] ${units ? 'outline-2 outline-primary' : ''}"
+    class="${stack} bg-base-100 ${lazily} [contain-intrinsic-height:auto_5.5rem] ${units ? 'outline-2 outline-primary' : ''}"
     ?hidden=${!product}
   >
     ${product ? dish(product, units, icono) : noChange}
@@ -108,7 +116,7 @@ const card = (product: Product | null, units: number, icono: string) => html`
 
 const dish = (product: Product, units: number, icono: string) => html`
   <button
-    class="card flex-1 p-2 pb-1.5 text-left active:bg-base-200 short:pt-1.5 short:pb-1"
+    class="${stack} flex-1 p-2 pb-1.5 text-left active:bg-base-200 short:pt-1.5 short:pb-1"
     aria-label="Añadir ${product.nombre || 'Sin nombre'}"
     data-every-tap
     @click=${() => addToCart(product.id, 1)}
