@@ -48,6 +48,11 @@ test('a dish that sells out stays in its place, and comes back', async () => {
   await sheet.getByRole('button', { name: 'Cerrar' }).click()
   await add.waitFor({ state: 'detached' })
   await expect.poll(place).toBe(before)
+  // also when the phone reads the menu again after a dead spot
+  await page.context().setOffline(true)
+  await Promise.all([page.waitForResponse(/rest\/productos/), page.context().setOffline(false)])
+  await page.waitForTimeout(500)
+  expect(await place()).toBe(before)
   await sql("update productos set activo = true, precio_base = 14 where nombre = 'Calamares a la andaluza'")
   await add.waitFor()
   await page.locator('li', { has: add }).getByText('14.00€').waitFor()

@@ -58,7 +58,12 @@ async function readProducts() {
     .eq('local_id', page.restaurant?.id as string)
     .eq('activo', true)
     .order('nombre')
-  if (data) page.products = translated(data)
+  if (!data) return
+  const offered = new Map(translated(data).map(product => [product.id, product]))
+  // what has sold out meanwhile says so where it stands
+  const known = page.products.map(before => offered.get(before.id) ?? { ...before, activo: false })
+  for (const { id } of known) offered.delete(id)
+  page.products = [...known, ...offered.values()]
 }
 
 async function readGroups() {
