@@ -160,11 +160,10 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
       return found.body || null
     }
     const isNews = fn.name === 'rpc_novedades'
+    const question = (given: object) => JSON.stringify([caller.role, caller.claims.session, given])
     const body = isNews
-      ? await unlessNothingNew(
-          String(args.p_local_id),
-          JSON.stringify([caller.role, caller.claims.session, args]),
-          ask,
+      ? await unlessNothingNew(String(args.p_local_id), question(args), ask, news =>
+          question({ ...args, p_marcas: [JSON.parse(news).marca] }),
         )
       : await ask()
     return sendJson(reply, body ?? 'null')

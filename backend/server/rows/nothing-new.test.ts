@@ -14,12 +14,15 @@ let unlessNothingNew: Awaited<ReturnType<typeof rememberNothingNew>>
 beforeEach(async () => {
   ask.mockReset().mockResolvedValue(null)
   unlessNothingNew = await rememberNothingNew(db)
-  await unlessNothingNew('here', 'waiter', ask)
+  await unlessNothingNew('here', 'waiter', ask, next)
 })
+
+/** The question with the mark of that answer. */
+const next = (news: string) => `waiter ${news}`
 
 const timesAsked = async (question = 'waiter') => {
   ask.mockClear()
-  await unlessNothingNew('here', question, ask)
+  await unlessNothingNew('here', question, ask, next)
   return ask.mock.calls.length
 }
 
@@ -39,29 +42,42 @@ test.each([
 })
 
 test('a change is heard however a page writes the restaurant’s id', async () => {
-  await unlessNothingNew('{A1-B2}', 'waiter', ask)
+  await unlessNothingNew('{A1-B2}', 'waiter', ask, next)
   listeners.changes('700 a1-b2')
   ask.mockClear()
-  await unlessNothingNew('{A1-B2}', 'waiter', ask)
+  await unlessNothingNew('{A1-B2}', 'waiter', ask, next)
   expect(ask).toHaveBeenCalled()
 })
 
 test('nobody fills the memory with questions', async () => {
   const long = 'x'.repeat(100_000)
-  await unlessNothingNew('here', long, ask)
+  await unlessNothingNew('here', long, ask, next)
   expect(await timesAsked(long)).toBe(1)
-  for (let other = 0; other < 1000; other++) await unlessNothingNew('here', `question ${other}`, ask)
+  for (let other = 0; other < 1000; other++) await unlessNothingNew('here', `question ${other}`, ask, next)
   expect(await timesAsked()).toBe(1)
 })
 
-test('an answer that was on its way when something changed is not kept, nor is news', async () => {
+test('whoever has heard the news asks nobody until there are others', async () => {
+  listeners.changes('700 here')
+  ask.mockResolvedValueOnce('mark 1')
+  expect(await unlessNothingNew('here', 'waiter', ask, next)).toBe('mark 1')
+  expect(await timesAsked('waiter mark 1')).toBe(0)
+  expect(await timesAsked('waiter')).toBe(1)
+  listeners.changes('701 here')
+  expect(await timesAsked('waiter mark 1')).toBe(1)
+})
+
+test('an answer that was on its way when something changed is not kept, nor are news', async () => {
   listeners.changes('700 here')
   ask.mockImplementationOnce(async () => {
     listeners.changes('701 here')
     return null
   })
-  await unlessNothingNew('here', 'waiter', ask)
-  ask.mockResolvedValueOnce('{"marca": "…"}')
-  expect(await unlessNothingNew('here', 'waiter', ask)).toBe('{"marca": "…"}')
-  expect(await timesAsked()).toBe(1)
+  await unlessNothingNew('here', 'waiter', ask, next)
+  ask.mockImplementationOnce(async () => {
+    listeners.changes('702 here')
+    return 'mark 2'
+  })
+  await unlessNothingNew('here', 'waiter', ask, next)
+  expect(await timesAsked('waiter mark 2')).toBe(1)
 })

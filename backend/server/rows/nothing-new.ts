@@ -21,8 +21,16 @@ export async function rememberNothingNew(db: Database) {
   await db.listen('changes', notice => quiet.delete(nameOf(notice.split(' ')[1])), forget)
   await db.listen('posts', forget, forget)
 
-  /** `question` names the caller, too. `ask` answers null when nothing is new. */
-  return async (asked: string, question: string, ask: () => Promise<string | null>) => {
+  /**
+   * `question` names the caller, too. `ask` answers null when nothing is new. Of other answers `next` gives the question that
+   * their mark leads to: until something changes again, nothing is new to that either.
+   */
+  return async (
+    asked: string,
+    question: string,
+    ask: () => Promise<string | null>,
+    next: (news: string) => string,
+  ) => {
     if (question.length > longest) return ask()
     const restaurant = nameOf(asked)
     const here = quiet.get(restaurant) ?? new Map<string, number>()
@@ -31,7 +39,7 @@ export async function rememberNothingNew(db: Database) {
     try {
       const news = await ask()
       // of what was told meanwhile the answer may know nothing
-      if (news === null && quiet.get(restaurant) === here) keep(here, question)
+      if (quiet.get(restaurant) === here) keep(here, news === null ? question : next(news))
       return news
     } finally {
       if (!here.size && quiet.get(restaurant) === here) quiet.delete(restaurant)
