@@ -364,3 +364,40 @@ test('of an order that was never paid nothing is known after a day', async () =>
   ])
   expect(await onCardPage(sessionOf(fresh))).toMatchObject({ state: 'open' })
 })
+
+test.runIf(process.env.TEST_DATABASE_URL)(
+  'an order that is cancelled while the money for its change goes back gives back the rest too',
+  async () => {
+    const session = sessionOf(await send({ fecha: dayAhead(1), hora: '14:00' }))
+    await onCardPage(session, 'PUT')
+    await confirm(session)
+    const [{ id, order, items }] = await sql<{ id: string; order: string; items: object[] }>(
+      `select c.id::text, o.id::text as order, o.items from pending_table_payments c join pagos p on p.id = c.pago_id
+       join comandas o on o.id = p.comanda_id where o.local_id = '${restaurant}'`,
+    )
+    const cashier = await staff(db, restaurant, 'Cajero')
+    const half = { id: order, tipo: 'Para Llevar', items: [{ ...items[0], cantidad: 1 }] }
+    const [{ before }] = await sql<{ before: object }>(
+      `select to_jsonb(o) as before from comandas o where id = '${order}'`,
+    )
+    await callFunction(db, cashier, 'rpc_guardar_pedido', {
+      p_pedido: { ...before, ...half },
+      p_clave: randomUUID(),
+    })
+    await expect.poll(() => onCardPage(session), { timeout: 8000 }).toMatchObject({ returned: 10 })
+    // as it is between the provider's answer and the note of it
+    await sql(
+      `update pending_table_payments set estado = 'por_devolver', preguntar_el = null where id = '${id}'`,
+    )
+    let noted: Promise<unknown> | undefined
+    await db.as(cashier, async query => {
+      await query(`select rpc_cancelar_pedido('${order}', true)`)
+      noted = sql(`select private.checkout_given_back('${id}', 10)`)
+      const waiting = () =>
+        sql(`select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`)
+      await expect.poll(waiting).toHaveLength(1)
+    })
+    await noted
+    await expect.poll(() => onCardPage(session), { timeout: 8000 }).toMatchObject({ returned: 20 })
+  },
+)

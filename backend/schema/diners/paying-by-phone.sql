@@ -191,9 +191,13 @@ create function private.to_give_back(checkout public.pending_table_payments) ret
     and kept.estado = 'confirmado' and kept.metodo_pago = paid.metodo_pago
 $$;
 
-/** So much of it has gone back by now. */
+/**
+ * So much of it has gone back by now. Whoever changes its order at this moment is waited for first: what has to go back is
+ * worked out from the payments as they are then.
+ */
 create function private.checkout_given_back(checkout_id uuid, amount numeric) returns void
   language sql set search_path = '' as $$
+  select from public.pending_table_payments where id = checkout_id for no key update;
   update public.pending_table_payments c set devuelto = amount, estado = 'devuelto', preguntar_el = null
   where id = checkout_id and estado = 'por_devolver' and private.to_give_back(c) = amount
 $$;
@@ -201,9 +205,10 @@ $$;
 /** What the provider cannot give back, a cashier does: every till shows it until somebody has done it. */
 create function private.leave_refund_to_till(checkout_id uuid) returns void
   language sql set search_path = '' as $$
+  select from public.pending_table_payments where id = checkout_id for no key update;
   with owed as (
     select id, private.to_give_back(c) as amount, devuelto as before from public.pending_table_payments c
-    where id = checkout_id and estado = 'por_devolver' for no key update
+    where id = checkout_id and estado = 'por_devolver'
   ), left_over as (
     update public.pending_table_payments c set estado = 'en_caja', preguntar_el = null, devuelto = amount
     from owed where c.id = owed.id returning c.*, amount - before as rest
