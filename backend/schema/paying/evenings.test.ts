@@ -138,6 +138,14 @@ async function openEvening(seed: number, decimals: number) {
     return { division: bill.division?.id, part: place + 1, amount: bill.division?.partes[place]?.importe }
   }
 
+  async function deleteLine(bill: TableBill, line?: ReturnType<typeof owed>[number]) {
+    const placed = bill.comandas.find(order => order.id === line?.orderIds[0])
+    const done = placed && line?.seen && deleteUnits(placed as unknown as Order, [line.seen])
+    if (done)
+      await all(`update comandas set items = '${JSON.stringify(done.changes.items)}'
+        ${'estado' in done.changes ? `, estado = 'cancelada'` : ''} where id = '${placed.id}' and version = ${placed.version}`)
+  }
+
   const moments: Record<string, (table: Record<string, string>) => Promise<unknown>> = {
     async order(table) {
       const { id, nombre } = await phoneAt(table)
@@ -249,12 +257,7 @@ async function openEvening(seed: number, decimals: number) {
       }),
     async deleteDish({ id }) {
       const bill = await read(id)
-      const line = one(owed(bill))
-      const placed = bill.comandas.find(order => order.id === line?.orderIds[0])
-      const done = placed && line.seen && deleteUnits(placed as unknown as Order, [line.seen])
-      if (done)
-        await all(`update comandas set items = '${JSON.stringify(done.changes.items)}'
-          ${'estado' in done.changes ? `, estado = 'cancelada'` : ''} where id = '${placed.id}' and version = ${placed.version}`)
+      await deleteLine(bill, one(owed(bill)))
     },
     async move({ id }) {
       const to = one(tables)
@@ -343,24 +346,33 @@ async function openEvening(seed: number, decimals: number) {
   const drawers = async () =>
     (await Promise.all(tills.map(takings))).reduce((sum, till) => sum + till.efectivo_teorico, 0)
 
+  async function payInCash(id: string): Promise<void> {
+    const bill = await read(id)
+    if (!bill.comandas.length) return call('rpc_liberar_mesa', { p_mesa_id: id, p_modo: 'estricto' })
+    const given = {
+      p_mesa_id: id,
+      p_sesion_id: bill.sesion_id,
+      p_importe: bill.pendiente,
+      p_metodo_pago: 'Efectivo',
+      p_comandas: `{${bill.comandas.map(order => order.id)}}`,
+      p_idempotency_key: randomUUID(),
+    }
+    try {
+      await call('rpc_cobrar_mesa', given)
+    } catch (error) {
+      // more cashback than is owed by now: the cashier takes it off, as the message says
+      const benefit = billLines(bill.comandas, null, decimals).find(
+        ({ kind, paid }) => kind === 'discount' && !paid,
+      )
+      if (!benefit || !String(error).includes('Quítalo')) throw error
+      await deleteLine(bill, benefit)
+      await payInCash(id)
+    }
+  }
+
   /** Whoever is still there pays in cash, and the tills are closed. */
   async function close() {
-    for (const { id } of tables) {
-      const bill = await read(id)
-      const given = {
-        p_mesa_id: id,
-        p_sesion_id: bill.sesion_id,
-        p_importe: bill.pendiente,
-        p_metodo_pago: 'Efectivo',
-      }
-      if (bill.comandas.length)
-        await call('rpc_cobrar_mesa', {
-          ...given,
-          p_comandas: `{${bill.comandas.map(order => order.id)}}`,
-          p_idempotency_key: randomUUID(),
-        })
-      else await call('rpc_liberar_mesa', { p_mesa_id: id, p_modo: 'estricto' })
-    }
+    for (const { id } of tables) await payInCash(id)
     const closings: Rows['cierre_caja'][] = []
     for (const till of tills) {
       const { total_ventas, efectivo_teorico } = await takings(till)
