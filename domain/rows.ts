@@ -3578,6 +3578,7 @@ export const schemaFiles = [
   'changes/025_those_who_run_the_service.sql',
   'changes/026_news.sql',
   'changes/027_past_prices.sql',
+  'changes/028_refunds.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',

@@ -74,7 +74,8 @@ test.runIf(programs)(
     isOpen = false
     await Promise.all(busy)
 
-    await signInWaiter(url)
+    // not each of its connections is back yet
+    await expect.poll(() => signInWaiter(url).then(Boolean, () => false)).toBe(true)
     // soon they hear of an order at once again
     await expect
       .poll(async () => {

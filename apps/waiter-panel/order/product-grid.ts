@@ -36,17 +36,17 @@ export function productGrid(compact: boolean) {
  * is about to see. They take the tiles of the category before, which stand for their old dishes until then: to make tiles, or
  * to take them away, costs more than all the rest.
  */
-const drawn = { category: null as string | null, dishes: 0, wanted: 0, tiles: 0, old: 0, isNew: true }
+const drawn = { category: null as string | null, dishes: 0, wanted: 0, tiles: 0, old: 0, isNew: false }
 
 function beginCategory(category: string | null) {
   const [tiles, old] = [drawn.tiles, drawn.dishes].map(count => Math.min(count, atFirst))
-  Object.assign(drawn, { category, dishes: 0, wanted: atFirst, tiles, old, isNew: true })
+  Object.assign(drawn, { category, dishes: 0, wanted: atFirst, tiles, old, isNew: drawn.category !== null })
 }
 
 /** What each tile is to show: a dish, for now what it shows already, or nothing any more. */
 function soFar(products: Product[], atOnce: number): (Product | typeof noChange | null)[] {
   const wanted = Math.min(drawn.wanted, products.length)
-  // in the first frame all around them changes
+  // in the first frame after another category all around them changes
   if (drawn.isNew) drawn.isNew = false
   else if (drawn.dishes < wanted) drawn.dishes = Math.min(drawn.dishes + atOnce, wanted)
   else drawn.old -= 2 * atOnce

@@ -1,0 +1,1 @@
+-- Functions only: money goes back to the card for each change of an order, also for two at the same moment.
