@@ -2,7 +2,8 @@
  * `npm test`: types, style, and all tests, on a Postgres server where one is installed; there the backend's are tested on the
  * embedded database, too. With a path, runs only the tests that match it.
  */
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
@@ -14,19 +15,28 @@ await installPackages()
 const only = process.argv.slice(2)
 const totals = { passed: 0, failed: [] }
 
-if (only.length === 0) {
-  if (run('typescript/bin/tsc', ['--noEmit']) !== 0) stop('Los tipos no cuadran.')
-  if (run('@biomejs/biome/bin/biome', ['check']) !== 0) stop('El estilo no cuadra.')
-}
+// while the database starts
+const checks = only.length
+  ? []
+  : [
+      check('typescript/bin/tsc', ['--noEmit'], 'Los tipos no cuadran.'),
+      check('@biomejs/biome/bin/biome', ['check'], 'El estilo no cuadra.'),
+    ]
 const programs = postgresPrograms()
 if (!programs)
   console.log('No hay ningún servidor Postgres instalado: las pruebas solo usan la base de datos incluida.')
 const data = folderInMemory()
 if (data) process.env.TEST_DATA = data
 const postgres = programs && (await startPostgres(programs))
-runTests({ TEST_DATABASE_URL: postgres?.url ?? '' })
+const wrong = (await Promise.all(checks)).filter(Boolean)
+if (!wrong.length) runTests({ TEST_DATABASE_URL: postgres?.url ?? '' })
 await postgres?.stop()
 if (data) rmSync(data, { recursive: true, force: true })
+
+if (wrong.length) {
+  console.error(wrong.join('\n'))
+  process.exit(1)
+}
 
 // last, where it is found in a log of which only the end is kept
 for (const { name, reason } of totals.failed) console.log(`\n✗ ${name}\n${reason}`)
@@ -44,9 +54,14 @@ function run(program, args, settings = {}) {
   return status ?? 1
 }
 
-function stop(message) {
-  console.error(message)
-  process.exit(1)
+/** Answers `complaint` unless all is well. */
+async function check(program, args, complaint) {
+  const checking = spawn(process.execPath, [join('node_modules', program), ...args], {
+    cwd: join(import.meta.dirname, '..'),
+    stdio: 'inherit',
+  })
+  const [status] = await once(checking, 'exit')
+  return status === 0 ? null : complaint
 }
 
 /**

@@ -237,10 +237,14 @@ test('a table cancelled at the till gets one red card, whichever of its two mess
       },
       [`kds-cancel-broadcast-${restaurant}`, id, table],
     )
-  await sayCancelled(served, '4')
-  await sayCancelled(order, '3')
   const card = page.getByRole('alert').filter({ hasText: 'MESA 3 — ANULADA' })
-  await card.getByText('1x SOPA').waitFor()
+  // after the test without a network either page may still be on its way back to the channel
+  const isHeard = async () => {
+    await sayCancelled(served, '4')
+    await sayCancelled(order, '3')
+    return card.getByText('1x SOPA').isVisible()
+  }
+  await expect.poll(isHeard, { interval: 500 }).toBe(true)
   await sql(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, order)
   await row('Sopa').waitFor({ state: 'detached' })
   expect(await page.getByText('— ANULADA').count()).toBe(1)
