@@ -109,6 +109,8 @@ test('a tap holds on the screen while it is stored, and is put back with a word 
 test('without a network the board says so, and taps are stored when it is back', async () => {
   const order = await sendOrder(service, '4', [dish('Sopa')])
   await row('Sopa').waitFor()
+  // timers that are older than the page's own clock could not be stopped any more
+  await page.clock.setSystemTime(Date.now())
   await page.context().setOffline(true)
   await row('Sopa').click()
   await page.clock.setFixedTime(Date.now() + 20_000)
@@ -237,14 +239,10 @@ test('a table cancelled at the till gets one red card, whichever of its two mess
       },
       [`kds-cancel-broadcast-${restaurant}`, id, table],
     )
+  await sayCancelled(served, '4')
+  await sayCancelled(order, '3')
   const card = page.getByRole('alert').filter({ hasText: 'MESA 3 — ANULADA' })
-  // after the test without a network either page may still be on its way back to the channel
-  const isHeard = async () => {
-    await sayCancelled(served, '4')
-    await sayCancelled(order, '3')
-    return card.getByText('1x SOPA').isVisible()
-  }
-  await expect.poll(isHeard, { interval: 500 }).toBe(true)
+  await card.getByText('1x SOPA').waitFor()
   await sql(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, order)
   await row('Sopa').waitFor({ state: 'detached' })
   expect(await page.getByText('— ANULADA').count()).toBe(1)

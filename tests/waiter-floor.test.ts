@@ -288,6 +288,8 @@ test('no table is opened while the till is closed, and at the bar nobody is aske
 })
 
 test('without a network the page keeps what it showed, soon says how old that is, and catches up by itself', async () => {
+  // timers that are older than the page's own clock could not be stopped any more
+  await page.clock.setSystemTime(Date.now())
   await page.context().setOffline(true)
   await page.getByText('Reconectando…').waitFor()
   await order('6', [['Paella', 30]])
