@@ -24,8 +24,8 @@ export async function openBrowser(tries = 3): Promise<Browser> {
         '--disable-sync',
         // bells ring for nobody
         '--disable-audio-output',
-        // no page lives long enough to get back what it costs to optimise its scripts
-        '--js-flags=--no-opt --no-maglev',
+        // no page of a test lives long enough to get back what it costs to optimise its scripts; those that are measured do
+        ...(process.env.VITEST ? ['--js-flags=--no-opt --no-maglev'] : []),
       ],
     })
     const { newContext } = browser
