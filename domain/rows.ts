@@ -228,7 +228,7 @@ export interface Rows {
     impresa_en: string[]
     en_cocina_el: string | null
     listo_el: string | null
-    impresa_hasta: number | null
+    sin_papel_desde: string | null
   }
   comensales: {
     id: string
@@ -1576,14 +1576,7 @@ export interface Changes {
     tags?: string[]
   }
   cobros_datafono: Record<string, never>
-  comandas: {
-    estado?: string
-    items?: OrderLine[]
-    datos_cliente?: CustomerBag
-    urgente?: boolean
-    ultimo_pase_marchado?: number | null
-    ultimo_pase_marchado_el?: string | null
-  }
+  comandas: Record<string, never>
   comensales: Record<string, never>
   comercial_contratos: Record<string, never>
   comercial_liquidaciones: Record<string, never>
@@ -2654,17 +2647,6 @@ export interface Functions {
     }
     answer: null
   }
-  rpc_anotar_impresion: {
-    args: {
-      p_comanda_id: string | null
-      p_pagina: string | null
-      p_error?: string | null
-      p_impresa_en?: string[] | null
-      p_dudosa?: boolean | null
-      p_hasta?: number | null
-    }
-    answer: boolean
-  }
   rpc_antiguos_comerciales: {
     args: {
       p_local_id: string | null
@@ -3144,15 +3126,6 @@ export interface Functions {
     }
     answer: boolean
   }
-  rpc_tomar_impresion: {
-    args: {
-      p_comanda_id: string | null
-      p_pagina: string | null
-      p_a_mano?: boolean | null
-      p_otra_vez?: boolean | null
-    }
-    answer: Rows['comandas'][]
-  }
   rpc_unirse_mesa: {
     args: {
       p_nombre: string | null
@@ -3579,6 +3552,7 @@ export const schemaFiles = [
   'changes/026_news.sql',
   'changes/027_past_prices.sql',
   'changes/028_refunds.sql',
+  'changes/029_dishes_and_paper.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',
@@ -3619,6 +3593,7 @@ export const schemaFiles = [
   'orders/order-amounts.sql',
   'orders/order-lines.sql',
   'orders/orders.sql',
+  'orders/steps.sql',
   'paying/card-payments.sql',
   'paying/card-terminal.sql',
   'paying/charging-tables.sql',

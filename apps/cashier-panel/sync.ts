@@ -1,5 +1,4 @@
 /** What the other pages of the restaurant say to the tills, and whether this one hears them. */
-import { lastAdded } from '../../domain/orders/readers.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { orders } from '../shared/dining-room/live.ts'
 import { handleAutoPrint } from '../shared/dining-room/print-order.ts'
@@ -20,11 +19,9 @@ export const followSync = () =>
     tellStatus,
   )
 
-/** An order that is new here goes to the kitchen's printer, one for later when its time has come, and a dish that is added. */
+/** What the kitchen's paper does not say yet goes to its printers at once. */
 export function printNewOrder(before?: Order, now?: Order) {
-  const hasWaited = before?.estado === 'pendiente_pago' && now?.estado === 'en_cocina'
-  const isMore = before && now && lastAdded(now.items) > lastAdded(before.items)
-  if (now && page.start === 'running' && (!before || hasWaited || isMore)) void handleAutoPrint(now)
+  if (now && !now.impresa && page.start === 'running' && before?.impresa !== false) void handleAutoPrint(now)
 }
 
 /** Something is new at a table. Its order is taken from the database, whatever was said of it. */

@@ -1,7 +1,7 @@
 /** What the card of an order shows: worked out once for each change of the order, drawn by card.ts. */
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { courseNameOf, courseOf, dishListOf, isDish, isToBeChosen } from '../../domain/orders/readers.ts'
-import { isCancelled, isServed, stateOf } from '../../domain/orders/states.ts'
+import { isDone, isServed, stateOf } from '../../domain/orders/states.ts'
 import { openMarchedCourse } from '../../domain/orders/urgency.ts'
 import type { Order } from './records.ts'
 
@@ -66,7 +66,7 @@ interface Choice {
 /** Null when this screen has nothing to do for the order. */
 export function cardOf(order: Order, { isShown, hideWaiting }: Choice): Card | null {
   const rows = rowsOf(order).filter(row => isShown(row.dish))
-  if (isCancelled(order) || (!order.unreadable && hasNothingToDo(order, rows))) return null
+  if (!order.unreadable && hasNothingToDo(rows)) return null
 
   const shown = rows
     .filter(row => !isServed(row.dish) && !(hideWaiting && isHeld(row)))
@@ -92,10 +92,7 @@ export function cardOf(order: Order, { isShown, hideWaiting }: Choice): Card | n
 }
 
 /** A dessert still to be chosen keeps no card on the board. */
-const hasNothingToDo = (order: Order, rows: Row[]) =>
-  ['listo', 'entregado'].includes(order.estado) ||
-  !!order.entregado_el ||
-  rows.every(({ dish }) => isServed(dish) || isToBeChosen(dish))
+const hasNothingToDo = (rows: Row[]) => rows.every(({ dish }) => isDone(dish) || isToBeChosen(dish))
 
 export const isHeld = (row: Pick<Row, 'dish'>) => stateOf(row.dish) === 'en_espera'
 const canStart = (row: Row) => isHeld(row) && !isToBeChosen(row.dish)

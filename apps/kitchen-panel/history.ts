@@ -2,7 +2,6 @@
 import { html } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { daysAfter } from '../../domain/calendar.ts'
-import { reviveOrder } from '../../domain/orders/kitchen-steps.ts'
 import { hourAndMinutes } from '../../domain/tickets/texts.ts'
 import { instantOf, momentOf } from '../../domain/wall-clock.ts'
 import { backendClient } from '../shared/backend/index.ts'
@@ -10,7 +9,7 @@ import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { showToast } from '../shared/toast.ts'
 import { closeDrawer, openDrawer } from './drawer.ts'
-import { changeOrder, orderNow } from './live.ts'
+import { takeStep } from './live.ts'
 import type { Order, TableNumber } from './records.ts'
 import { page } from './state.ts'
 
@@ -62,12 +61,10 @@ function cancelRevive() {
 
 export async function reviveComanda(orderId: string) {
   cancelRevive()
-  const { done, error } = await changeOrder(orderId, reviveOrder)
+  const { done, error } = await takeStep([orderId], { que: 'revivir' })
   if (error) return showToast(`Error al revivir: ${error.message}`, 'error')
   if (!done) return showToast('Error al revivir: la comanda se ha cerrado mientras tanto.', 'error')
   closeDrawer()
-  if (orderNow(orderId)?.kds_archivada)
-    showToast('La comanda vuelve a cocina, pero no sale en el tablero: su caja ya está cerrada.', 'warning')
 }
 
 // ---------------------------------------------------------------- what stands in the drawer

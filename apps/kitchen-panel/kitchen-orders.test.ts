@@ -15,7 +15,7 @@ test.each<[what: string, order: Parameters<typeof anOrder>[0], expected: boolean
   ['with a dish to do', { items: [served, steak] }, true],
   ['that was paid before all was served', { items: [steak], estado: 'pagada' }, true],
   ['that its rider collected too early', { tipo: 'Domicilio', items: [steak], estado: 'en_reparto' }, true],
-  ['that left when it was ready', { items: [steak], estado: 'en_reparto', listo_el: '20:30' }, false],
+  ['whose money was given back while it cooks', { items: [steak], estado: 'cancelada' }, true],
   ['without dishes', { items: [] }, false],
   ['of which all is served or cancelled', { items: [served, { ...steak, estado_item: 'cancelado' }] }, false],
   [
@@ -23,7 +23,6 @@ test.each<[what: string, order: Parameters<typeof anOrder>[0], expected: boolean
     { items: [served, { nombre: 'Descuento', es_descuento: true }] },
     false,
   ],
-  ['whose dishes went over to another bill', { datos_cliente: { consolidada_en_master: 'x' } }, false],
   ['that is off the display since the till was closed', { kds_archivada: true }, false],
   ['of yesterday', { creado_el: '2026-05-01T01:00:00Z' }, false],
   ['that nobody can read', { items: [], unreadable: true }, true],
@@ -35,12 +34,13 @@ test.each<[what: string, order: Parameters<typeof anOrder>[0], expected: boolean
 const nothing: News = {
   cancelled: false,
   removed: [],
-  dishCancelled: false,
   incoming: false,
   added: [],
   released: false,
 }
-const cooking = (...items: OrderLine[]) => ({ estado: 'en_cocina', items })
+const cooking = (...items: OrderLine[]) => ({ tipo: 'Mesa', estado: 'en_cocina', items })
+const away = (estado: string, ...items: OrderLine[]) => ({ tipo: 'Para Llevar', estado, items })
+const over = (...items: OrderLine[]) => ({ ...cooking(...items), estado: 'cancelada' })
 
 test.each<
   [
@@ -51,33 +51,34 @@ test.each<
   ]
 >([
   ['a new order', undefined, cooking(soup), { incoming: true }],
-  ['an order that is not paid yet', undefined, { estado: 'pendiente_pago', items: [soup] }, {}],
-  ['its payment', { estado: 'pendiente_pago', items: [soup] }, cooking(soup), { incoming: true }],
+  ['an order that is not paid yet', undefined, away('pendiente_pago', soup), {}],
+  ['its payment', away('pendiente_pago', soup), away('en_cocina', soup), { incoming: true }],
   ['a dish that moves on', cooking(soup, steak), cooking(served, steak), {}],
   ['more dishes', cooking(soup), cooking(soup, steak), { added: [1] }],
   [
     'a free dish for guests who have eaten',
-    { estado: 'listo', items: [served] },
+    cooking(served),
     cooking(served, { ...steak, anadido: 1 }),
     { added: [1] },
   ],
   ['a released course', cooking(served, held), cooking(served, steak), { released: true }],
-  ['a cancelled order', cooking(soup, served), { estado: 'cancelada', items: [soup] }, { cancelled: true }],
-  ['the cancellation of what was served', cooking(served), { estado: 'cancelada', items: [served] }, {}],
+  ['a cancelled order', cooking(soup, served), over(off, served), { cancelled: true }],
+  ['the cancellation of what was served', cooking(served), over(served), {}],
+  ['a bill whose money is given back', cooking(soup), over(soup), {}],
+  ['a table that is freed without an order', cooking(), over(), {}],
+  ['a change of an order that was cancelled before', over(off), over(off), {}],
   [
-    'a table that is freed without an order',
-    { estado: 'abierta', items: [] },
-    { estado: 'cancelada', items: [] },
-    {},
+    'a cancelled dish',
+    cooking(soup, steak),
+    cooking(off, steak),
+    { removed: [{ key: 'Sopa|1|20:00', dish: { ...soup, cantidad: 1 } }] },
   ],
   [
-    'a change of an order that was cancelled before',
-    { estado: 'cancelada', items: [soup] },
-    { estado: 'cancelada', items: [soup] },
-    {},
+    'another one',
+    cooking(off, steak),
+    cooking(off, { ...steak, ...cancelled }),
+    { removed: [{ key: 'Solomillo|3|20:00', dish: steak }] },
   ],
-  ['a cancelled dish', cooking(soup), cooking(off), { dishCancelled: true }],
-  ['another one', cooking(off, steak), cooking(off, { ...steak, ...cancelled }), { dishCancelled: true }],
   ['a served dish that is taken off the bill', cooking(served, steak), cooking(steak), {}],
   ['one that is cancelled there', cooking(served, steak), cooking({ ...served, ...cancelled }, steak), {}],
   [
@@ -94,14 +95,8 @@ test.each<
   ],
   [
     'units told apart on the bill',
-    { estado: 'pagada', items: [steak] },
-    {
-      estado: 'pagada',
-      items: [
-        { ...steak, cantidad: 1, pagado_el: '21:00' },
-        { ...steak, cantidad: 2 },
-      ],
-    },
+    cooking(steak),
+    cooking({ ...steak, cantidad: 1, pagado_el: '21:00' }, { ...steak, cantidad: 2 }),
     {},
   ],
   [

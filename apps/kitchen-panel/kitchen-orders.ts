@@ -13,21 +13,17 @@ import {
 import { hasEnded, isCancelled, isDone, stateOf } from '../../domain/orders/states.ts'
 import type { Order } from './records.ts'
 
-/** Paid orders too: guests may pay before their dishes are ready. A rider may have come before they are, as well. */
-export const kitchenStates = ['en_cocina', 'pagada', 'parcial', 'listo', 'pendiente_pago', 'en_reparto']
-
 /** Older orders were forgotten, not cooked. */
 export const longestWait = 18 * 60 * 60_000
 
+/** What is taken along and planned for later comes when its hour is near. */
+const hasCome = ({ tipo, estado }: Pick<Order, 'tipo' | 'estado'>) =>
+  tipo === 'Mesa' || !['abierta', 'pendiente_pago'].includes(estado)
+
+/** Its dishes alone say whether there is something to do: guests may have paid, or a rider have come, before they are out. */
 export const isForKitchen = (order: Order, now: number) =>
-  kitchenStates.includes(order.estado) &&
-  // what is taken along and planned for later comes when its hour is near
-  (order.tipo === 'Mesa' || order.estado !== 'pendiente_pago') &&
-  // what the till has called ready is out of the kitchen, whatever its dishes say
-  (order.estado !== 'en_reparto' || !order.listo_el) &&
+  hasCome(order) &&
   !order.kds_archivada &&
-  // paid together with others, its dishes stand in the order that took over the bill
-  !order.datos_cliente.consolidada_en_master &&
   now - Date.parse(order.creado_el) <= longestWait &&
   // nobody can tell when an order that makes no sense is served, but once it is paid nobody waits for it
   (order.unreadable ? !hasEnded(order) : order.items.some(isUnfinished))
@@ -66,9 +62,7 @@ export interface News {
   cancelled: boolean
   /** Dishes that were taken off the order before they were served. */
   removed: RemovedDish[]
-  /** A dish that the kitchen still had to make was marked as cancelled. */
-  dishCancelled: boolean
-  /** The order has reached the kitchen. */
+  /** The order has reached the kitchen, or comes back to it. */
   incoming: boolean
   /** The places of the lines that were added. */
   added: number[]
@@ -76,39 +70,31 @@ export interface News {
   released: boolean
 }
 
-type Standing = Pick<Order, 'estado' | 'items'>
+type Standing = Pick<Order, 'tipo' | 'estado' | 'items'>
 
 /** `before` is the order as the kitchen knew it, if it did. */
 export function newsOf(before: Standing | undefined, after: Standing): News {
-  const cooks = after.estado === 'en_cocina'
-  const had = before?.items ?? []
-  const grown = after.items.length > had.length
-  const added = isCancelled(after) ? [] : placesOfAdded(had, after)
-  const changes = isCancelled(after) ? [] : changesOf(had, after.items)
+  const had = before && hasCome(before) ? before.items : []
+  const isOver = isCancelled(after) && !after.items.some(isUnfinished)
+  const added = isOver || !had.length ? [] : placesOfAdded(had, after.items)
   return {
-    cancelled: isCancelled(after) && !!before && !isCancelled(before) && unfinishedDishes(had).length > 0,
-    removed: changes.flatMap(({ key, dish, removed }) =>
-      removed > 0 ? [{ key, dish: { ...dish, cantidad: removed } }] : [],
-    ),
-    dishCancelled: cooks && changes.some(({ cancelled }) => cancelled > 0),
-    incoming: cooks && before?.estado !== 'en_cocina' && !added.length,
+    cancelled: isOver && unfinishedDishes(had).length > 0,
+    removed: isOver ? [] : removedFrom(had, after.items),
+    incoming: hasCome(after) && !had.some(isUnfinished) && after.items.some(isUnfinished) && !added.length,
     added,
-    released:
-      cooks &&
-      !grown &&
-      !added.length &&
-      had.some(isUnfinished) &&
-      !isAnyActive(had) &&
-      isAnyActive(after.items),
+    released: !added.length && had.some(isUnfinished) && !isAnyActive(had) && isAnyActive(after.items),
   }
 }
 
 /** What comes to an order that was sent says so, also in the place of another line and after the guests have paid. */
-function placesOfAdded(had: OrderLine[], { estado, items }: Standing) {
+function placesOfAdded(had: OrderLine[], items: OrderLine[]) {
   const known = lastAdded(had)
-  const wasOpen = estado === 'en_cocina' && had.some(isUnfinished)
+  const wasOpen = had.some(isUnfinished)
   return items.flatMap((line, place) =>
-    ((line.anadido ?? 0) > known && stateOf(line) !== 'en_espera') || (wasOpen && place >= had.length)
+    !isDone(line) &&
+    (((line.anadido ?? 0) > known && stateOf(line) !== 'en_espera') ||
+      // the bill may tell units apart that were sent together
+      (wasOpen && place >= had.length && !had.some(other => idOf(other) === idOf(line))))
       ? place
       : [],
   )
@@ -128,19 +114,18 @@ export interface RemovedDish {
   dish: OrderLine
 }
 
-/** What became of the dishes that there were. Of each, only units that the kitchen still had to make count. */
-function changesOf(before: OrderLine[], after: OrderLine[]) {
+/** Of each dish only units that the kitchen still had to make count. They may stand on as cancelled ones. */
+function removedFrom(before: OrderLine[], after: OrderLine[]): RemovedDish[] {
   const left = unitsByDish(after)
-  return Array.from(unitsByDish(before), ([id, { dish, all, open, off }]) => {
+  return Array.from(unitsByDish(before)).flatMap(([id, { dish, all, open, off }]) => {
     const now = left.get(id) ?? { all: 0, open: 0, off: 0 }
-    return {
-      key: `${dish.nombre}|${all}|${dish.creado_el || dish.id || ''}`,
-      dish,
-      removed: Math.min(all - now.all, open - now.open),
-      cancelled: Math.min(now.off - off, open - now.open),
-    }
+    const cantidad = Math.min(all - off - (now.all - now.off), open - now.open)
+    const key = `${dish.nombre}|${open}|${dish.creado_el || dish.id || ''}`
+    return cantidad > 0 ? { key, dish: { ...dish, cantidad } } : []
   })
 }
+
+const idOf = (dish: OrderLine) => `${dish.nombre}|${dish.creado_el || dish.id || ''}`
 
 /** A dish stays the same one whatever its state, also when the bill tells its units apart. */
 function unitsByDish(lines: OrderLine[]) {
@@ -148,7 +133,7 @@ function unitsByDish(lines: OrderLine[]) {
   for (const dish of lines) {
     // the dessert that the guests choose in the end takes the place of the one left for later: nobody misses that
     if (dish._cancelled || !isDish(dish) || isToBeChosen(dish)) continue
-    const id = `${dish.nombre}|${dish.creado_el || dish.id || ''}`
+    const id = idOf(dish)
     const { all, open, off } = found.get(id) ?? { all: 0, open: 0, off: 0 }
     const units = dish.cantidad || 1
     const isOpen = isUnfinished(dish)

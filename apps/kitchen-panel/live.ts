@@ -1,18 +1,18 @@
 /** The orders as the kitchen has to cook them, whoever changes them; and the cook's own steps. */
-import { isSigned, signMoved } from '../../domain/orders/kitchen-steps.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { dishListOf, isToBeChosen } from '../../domain/orders/readers.ts'
 import { withDishes } from '../../domain/orders/seen-line.ts'
 import { isDone } from '../../domain/orders/states.ts'
+import type { Step } from '../../domain/orders/steps.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { byNumber } from '../../domain/tables.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { derived } from '../shared/derived.ts'
 import { redraw } from '../shared/draw.ts'
-import { idempotencyKey } from '../shared/idempotency-key.ts'
 import { liveRows } from '../shared/live-rows.ts'
-import { canBeRead, isForKitchen, kitchenStates, longestWait } from './kitchen-orders.ts'
+import { stepOn } from '../shared/take-step.ts'
+import { canBeRead, isForKitchen, longestWait } from './kitchen-orders.ts'
 import type { Order, Table } from './records.ts'
 import { page } from './state.ts'
 
@@ -35,7 +35,6 @@ export const orders = liveRows<'comandas', Rows['comandas']>('comandas', {
       .eq('local_id', page.restaurantId)
       .eq('kds_archivada', false)
       .eq('por_servir', true)
-      .in('estado', kitchenStates)
       .or(['creado_el', 'en_cocina_el'].map(since => `${since}.gte.${longestAgo()}`).join()),
   isFollowed: row => isForKitchen(orderOf(row), serviceTime()),
   inOrder: (one, other) => Date.parse(orderOf(one).creado_el) - Date.parse(orderOf(other).creado_el),
@@ -88,18 +87,5 @@ function asCooked(line: OrderLine): OrderLine {
 
 // ---------------------------------------------------------------- this screen's own steps
 
-type Step = (order: Rows['comandas']) => Partial<Pick<Order, 'items' | 'estado'>> | null
-
-/**
- * A step of the cook: it stands at once, and is stored when there is a network. `done` says whether it had something to
- * do there. Its signature tells it from the same step of a colleague, for whom another screen prints the tickets.
- */
-export function changeOrder(id: string, step: Step) {
-  const key = idempotencyKey()
-  const isStored = ({ items }: Rows['comandas']) => isSigned(items, key)
-  const signed: Step = order => {
-    const changes = canBeRead(order.items) && !isStored(order) ? step(order) : null
-    return changes?.items ? { ...changes, items: signMoved(order.items, changes.items, key) } : changes
-  }
-  return orders.change(id, signed, { patient: true, isStored })
-}
+/** A step of the cook: it stands at once, and is stored when there is a network. */
+export const takeStep = (ids: string[], step: Step) => stepOn(orders, ids, step, { patient: true })

@@ -8,12 +8,7 @@ import { isEmptied, isForKitchen, newsOf } from './kitchen-orders.ts'
 import { orderOf } from './live.ts'
 import type { Order } from './records.ts'
 import { isUrgentOrder, itemsConcernSelection } from './selection.ts'
-import {
-  playCancellationSound,
-  playCourseReleasedSound,
-  playNewOrderSound,
-  playUrgentDing,
-} from './sounds.ts'
+import { playCourseReleasedSound, playNewOrderSound, playUrgentDing } from './sounds.ts'
 import { page } from './state.ts'
 
 type Row = Rows['comandas'] | undefined
@@ -34,7 +29,6 @@ function tellChange(before: Order | undefined, order: Order) {
   if (before && news.cancelled && isForKitchen(before, serviceTime()))
     showCancelledCard({ ...order, items: before.items }, isEmptied(order))
   showRemovedDishes(order, news.removed)
-  if (news.dishCancelled) playCancellationSound()
   if (news.incoming) ring(order.items, isUrgentOrder(order))
   if (news.released) playCourseReleasedSound()
   if (news.added.length) tellAdded(order, news.added)

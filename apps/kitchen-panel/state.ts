@@ -58,16 +58,7 @@ export const page = {
 
   // ---- undo (undo.ts)
   /** The last steps, the newest last. */
-  undoStack: [] as UndoStep[],
+  undoStack: [] as Move[][],
 }
 
 export type FontSize = 'text-base' | 'text-lg' | 'text-2xl'
-
-/** What a step did to an order's dishes, and the state in which it found the order. */
-export interface UndoStep {
-  orderId: string
-  moves: Move[]
-  estado: string
-  /** The step has only declared the order ready. */
-  completes: boolean
-}

@@ -1,24 +1,22 @@
 /** The last steps of this screen, to take them back one by one. */
 import { html, nothing } from 'lit-html'
-import { type Move, makeMoves, reversed } from '../../domain/orders/kitchen-steps.ts'
-import type { Rows } from '../../domain/rows.ts'
+import { type Move, reversed } from '../../domain/orders/kitchen-steps.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { showToast } from '../shared/toast.ts'
-import { changeOrder } from './live.ts'
-import { page, type UndoStep } from './state.ts'
+import { takeStep } from './live.ts'
+import { page } from './state.ts'
 
 const kept = 20
 
-export function rememberStep({ id, estado }: Rows['comandas'], moves: Move[], completes = false) {
-  const step: UndoStep = { orderId: id, estado, moves, completes }
-  page.undoStack = [...page.undoStack, step].slice(-kept)
+export function rememberStep(moves: Move[]) {
+  page.undoStack = [...page.undoStack, moves].slice(-kept)
   redraw()
-  return step
+  return moves
 }
 
 /** A step that could not be stored has been put back already. */
-export function forgetStep(step?: UndoStep) {
+export function forgetStep(step?: Move[]) {
   page.undoStack = page.undoStack.filter(other => other !== step)
   redraw()
 }
@@ -27,18 +25,14 @@ export async function undoLast() {
   const step = page.undoStack.at(-1)
   if (!step) return
   page.undoStack = page.undoStack.slice(0, -1)
-  const { done, error } = await changeOrder(step.orderId, order => takeBack(order, step))
+  const ids = [...new Set(step.map(({ comanda_id }) => comanda_id))]
+  const { done, error } = await takeStep(ids, { que: 'mover', platos: reversed(step) })
   if (error) {
     console.error('Error al deshacer:', error)
     page.undoStack = [...page.undoStack, step]
     redraw()
     showToast(`No se ha podido deshacer: ${error.message}`, 'error')
   } else if (!done) showToast('No hay nada que deshacer: los platos han cambiado desde entonces.', 'info')
-}
-
-function takeBack(order: Rows['comandas'], { moves, estado, completes }: UndoStep) {
-  if (completes) return order.estado === 'listo' ? { estado } : null
-  return makeMoves(order, reversed(moves), estado)
 }
 
 export function undoButton() {

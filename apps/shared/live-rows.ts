@@ -7,12 +7,14 @@
  *   channel.onChange({ table: 'comandas', event: '*', filter }, orders.hear)
  *   orders.onNews((before, now) => …)   what others did to a row
  *   orders.all(), orders.get(id)        rows and list are replaced by a change, never changed in place
- *   await orders.change(id, order => serveDish(order, seen))    shows at once, and goes back if it is refused
+ *   await tables.change(id, () => ({ pax: 3 }))    shows at once, and goes back if it is refused
+ *   await orders.show(ids, step, send)             the same for what a function stores: see take-step.ts
  */
 import type { Changes, Rows } from '../../domain/rows.ts'
 import { changeRow, type Versioned } from './backend/change-row.ts'
 import type { Change } from './backend/channel.ts'
 import { backendClient } from './backend/index.ts'
+import type { BackendError } from './backend/request.ts'
 import type { Answer } from './backend/rows.ts'
 import { newsOf } from './news.ts'
 import { oneAtATime } from './one-at-a-time.ts'
@@ -37,13 +39,6 @@ interface Options<Row> {
   changed: () => void
 }
 
-interface Sending<Row> {
-  /** Sends the step again until there is a network. It has to have nothing to do where it has been done. */
-  patient?: boolean
-  /** After a lost answer: tells a row that holds this very step from one on which somebody else has done the same. */
-  isStored?: (row: Row) => boolean
-}
-
 /** Without `before` the row is new here, without `now` it was deleted. */
 type Listener<Row> = (before: Row | undefined, now: Row | undefined) => void
 
@@ -53,14 +48,30 @@ const keptLeft = 50
 /** More changed rows than these come sooner with the whole list. */
 const mostSingle = 50
 
-/** Milliseconds after which a step is sent again while there is no network. */
+interface Sending<Row> {
+  /** Sends the change again until there is a network. It has to have nothing to do where it has been done. */
+  patient?: boolean
+  /** After a lost answer: tells a row that holds this very change from one on which somebody else has done the same. */
+  isStored?: (row: Row) => boolean
+}
+
+/** Milliseconds after which a change is sent again while there is no network. */
 const patience = 2000
+
+/** What has become of a step: of each row the columns that it has changed, at least. */
+interface Outcome<Row> {
+  done: boolean
+  error: BackendError | null
+  rows?: (Partial<Row> & LiveRow)[]
+}
 
 export function liveRows<Name extends Versioned, Row extends LiveRow>(
   table: Name,
   { restaurant, read, isFollowed = () => true, inOrder, workedOut = () => ({}), changed }: Options<Row>,
 ) {
-  type Step = (row: Row) => Changes[Name] | null
+  type Changed = (row: Row) => Changes[Name] | null
+  type Step = (row: Row) => Partial<Row> | null
+  type Sent = Outcome<Row>
 
   /** As they are stored, each with the moment at which it was last heard of. */
   const stored = new Map<string, { row: Row; heard: number; deleted?: boolean }>()
@@ -220,53 +231,77 @@ export function liveRows<Name extends Versioned, Row extends LiveRow>(
   // ---------------------------------------------------------------- this page's own steps
 
   /**
-   * A step of this page: it stands at once and is stored after the ones before it. `step` is applied to the row as it
-   * stands by then; `done` says whether it still had something to do there. What is refused stands as it is stored.
+   * Shows a step on these rows at once. `send` stores it when the ones before it are stored, and answers whether it had something
+   * to do, with what it has changed. What is refused stands as it is stored.
    */
-  async function change(
-    id: string,
-    step: Step,
-    { patient = false, isStored = () => true }: Sending<Row> = {},
-  ) {
-    const earlier = steps.get(id) ?? []
-    let done = false
+  async function show(ids: string[], step: Step, send: () => Promise<Sent>) {
+    const before = ids.flatMap(id => steps.get(id)?.at(-1)?.written ?? [])
+    const write = async () => {
+      // news of the step itself may come before its answer
+      for (const id of ids) hold(id)
+      return send()
+    }
+    const own = { step, written: Promise.all(before).then(write) }
+    for (const id of ids) steps.set(id, [...(steps.get(id) ?? []), own])
+    spread()
+
+    const { done, error, rows = [] } = await own.written
+    for (const id of ids) {
+      const takeOff = () => {
+        const others = (steps.get(id) ?? []).filter(one => one !== own)
+        if (others.length) steps.set(id, others)
+        else steps.delete(id)
+      }
+      // going back is no news either
+      if (error) takeOff()
+      learn(id, () => {
+        writtenOn.delete(id)
+        const changed = rows.find(row => row.id === id)
+        if (changed) complete(changed)
+        takeOff()
+      })
+    }
+    spread()
+    return { done: done && !error, error }
+  }
+
+  function hold(id: string) {
+    const row = stored.get(id)?.row
+    if (row) writtenOn.set(id, row)
+  }
+
+  /** Some columns of a row. Where it has been changed otherwise as well, it is still to be read. */
+  function complete(changed: Partial<Row> & LiveRow) {
+    const last = stored.get(changed.id)
+    if (!last || last.row.version >= changed.version) return
+    const isAll = last.row.version === changed.version - 1
+    const row = { ...last.row, ...changed, version: isAll ? changed.version : last.row.version }
+    stored.set(changed.id, { ...last, row, heard: ++moment })
+  }
+
+  /** A change of one row, written on the row as it stands by then. */
+  function change(id: string, step: Changed, { patient = false, isStored = () => true }: Sending<Row> = {}) {
     /** It may have been stored, but no answer came. */
     let inDoubt = false
-    const write = async (): Promise<Answer<Rows[Name]>> => {
-      const answer = await changeRow(table, id, row => {
+    const write = async (): Promise<Sent> => {
+      let done = false
+      const { data, error } = await changeRow(table, id, row => {
         learn(id, () => {
           writtenOn.delete(id)
           store(row as unknown as Row)
         })
-        writtenOn.set(id, stored.get(id)?.row as Row)
+        hold(id)
         const changes = step(row as unknown as Row)
         done = changes !== null || (inDoubt && isStored(row as unknown as Row))
         return changes
       })
-      if (!patient || answer.error?.code !== 'network') return answer
+      if (!patient || error?.code !== 'network')
+        return { done, error, rows: data ? [data as unknown as Row] : [] }
       inDoubt = done
       await new Promise(resolve => setTimeout(resolve, patience))
       return write()
     }
-    const own = { step, written: Promise.resolve(earlier.at(-1)?.written).then(write) }
-    steps.set(id, [...earlier, own])
-    spread()
-
-    const { data, error } = await own.written
-    const takeOff = () => {
-      const others = (steps.get(id) ?? []).filter(one => one !== own)
-      if (others.length) steps.set(id, others)
-      else steps.delete(id)
-    }
-    // going back is no news either
-    if (error) takeOff()
-    learn(id, () => {
-      writtenOn.delete(id)
-      if (data) store(data as unknown as Row)
-      takeOff()
-    })
-    spread()
-    return { done: done && !error, error }
+    return show([id], step as Step, write)
   }
 
   return {
@@ -278,6 +313,7 @@ export function liveRows<Name extends Versioned, Row extends LiveRow>(
     /** Takes over a row that this page has just stored otherwise. */
     take: (row: Row) => keep(row),
     change,
+    show,
     onNews: (listen: Listener<Row>) => void listeners.push(listen),
   }
 }

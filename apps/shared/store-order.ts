@@ -7,6 +7,7 @@ import type { NewRows, Rows } from '../../domain/rows.ts'
 import { backendClient } from './backend/index.ts'
 import type { BackendError } from './backend/request.ts'
 import { formatPrice } from './currency.ts'
+import { idempotencyKey } from './idempotency-key.ts'
 
 /** `idempotency_key` stays the same until the order is stored. */
 type NewOrder = NewRows['comandas'] & { items: OrderLine[]; idempotency_key: string }
@@ -31,10 +32,11 @@ export async function storeOrder(order: NewOrder): Promise<Stored> {
     .maybeSingle()
   if (!known) return { order: null, error: unread ?? error }
   if (order.urgente && !known.urgente) {
-    const { error: refusal } = await backendClient
-      .from('comandas')
-      .update({ urgente: true })
-      .eq('id', known.id)
+    const { error: refusal } = await backendClient.functions.invoke('take-step', {
+      comandas: [known.id],
+      paso: { que: 'urgente', urgente: true },
+      clave: idempotencyKey(),
+    })
     if (refusal) return { order: null, error: refusal }
   }
   return { order: known, ...compareWithStored(order.items, known), error: null }

@@ -1,7 +1,6 @@
 /** A diner chooses the dessert of a set menu that was left for later: it takes the place of the line that waits. */
-import { chooseDessert } from '../../domain/orders/line-changes.ts'
+import { chooseDessert, isWaitingDessert } from '../../domain/orders/line-changes.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
-import { courseOf, isToBeChosen } from '../../domain/orders/readers.ts'
 import { seeLine } from '../../domain/orders/seen-line.ts'
 import type { Order } from '../../domain/orders/states.ts'
 import {
@@ -23,7 +22,7 @@ export default httpFunction('choose-menu-dessert', async (asked, caller, { db })
     const order = await orderOf(query, device, orderId)
     // it had arrived, only our answer had not
     if (order?.items.some(line => isChosenFor(line, lineId))) return
-    const place = order?.items.findIndex(line => line.id === lineId && isToBeChosen(line)) ?? -1
+    const place = order?.items.findIndex(line => line.id === lineId && isWaitingDessert(line)) ?? -1
     const waiting = order && seeLine(order.items, place)
     if (!waiting || (waiting.line.comensal_id ?? order.diner) !== order.diner)
       throw new RequestError(409, 'dessert_gone', 'Este postre ya no está pendiente.')
@@ -45,26 +44,13 @@ export default httpFunction('choose-menu-dessert', async (asked, caller, { db })
       throw new RequestError(409, 'dessert_gone', 'La cuenta ya está cerrada: pídelo al camarero.')
     await query('update public.comandas set items = $2::text::jsonb where id = $1::text::uuid', [
       orderId,
-      JSON.stringify(isEarly(order.items, waiting.line) ? held(changes.items, lineId) : changes.items),
+      JSON.stringify(changes.items),
     ])
   })
   return {}
 })
 
 const isChosenFor = (line: OrderLine, waiting: string) => line.id?.endsWith(`${waiting}_resolved`) === true
-
-/** An earlier course of the menu has not been released yet. */
-const isEarly = (lines: OrderLine[], dessert: OrderLine) =>
-  lines.some(
-    line =>
-      line.parent_menu_id === dessert.parent_menu_id &&
-      line.estado_item === 'en_espera' &&
-      courseOf(line) < courseOf(dessert),
-  )
-
-/** The dessert then waits for its turn, too. */
-const held = (lines: OrderLine[], waiting: string): OrderLine[] =>
-  lines.map(line => (isChosenFor(line, waiting) ? { ...line, estado_item: 'en_espera' } : line))
 
 /** Of the diner's own seating. Kitchen and waiters change its lines too: they wait until this is done. */
 async function orderOf(query: Query, device: string, id: string) {

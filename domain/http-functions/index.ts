@@ -9,12 +9,14 @@ import { guestsFromHome } from './guests-from-home.ts'
 import { office } from './office.ts'
 import { service } from './service.ts'
 import { staff } from './staff.ts'
+import { steppedOrders } from './steps.ts'
 import { support } from './support.ts'
 
 export const httpFunctions = {
   ...guestsAtTable,
   ...guestsFromHome,
   ...staff,
+  ...steppedOrders,
   ...office,
   ...campaigns,
   ...support,

@@ -4,7 +4,7 @@
 export type Shape<Value> = ((given: unknown) => string | null) & { of?: [Value] }
 type ValueOf<Of> = Of extends { of?: [infer Value] } ? Value : never
 
-const such =
+export const such =
   <Value>(isSuch: (given: unknown) => boolean): Shape<Value> =>
   given =>
     isSuch(given) ? null : ''
@@ -69,3 +69,12 @@ export const object =
     typeof given === 'object' && given !== null
       ? first(Object.entries(fields).map(([name, shape]) => [name, shape((given as Fields)[name])]))
       : ''
+
+/** The same, and nothing else: what is not understood is refused. */
+export const only = <const Of extends Fields>(fields: Of): Shape<ObjectOf<Of>> => {
+  const shape = object(fields)
+  return given => {
+    const unknown = Object.keys((given as object | null) ?? {}).find(name => !(name in fields))
+    return unknown ?? shape(given)
+  }
+}

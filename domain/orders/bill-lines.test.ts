@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { billLines, linesToPay, pickedNow } from './bill-lines.ts'
-import { deleteUnits, inviteUnit } from './line-changes.ts'
+import { inviteUnit, takeOff } from './line-changes.ts'
 import type { OrderLine } from './order-line.ts'
 import type { SeenLine } from './seen-line.ts'
 
@@ -77,19 +77,6 @@ test('of a set menu that was paid before its last course came, only the rest is 
   expect(whole).toMatchObject({ paid: false, amount: 3 })
 })
 
-test('units that are taken off the bill lower their entry; the last one stays as cancelled', () => {
-  const placed = order('1', line('Caña', 2, { cantidad: 3 }), line('Pan', 1))
-  const [first, second, third, bread] = billLines([placed]).map(each => each.seen as SeenLine)
-  const two = deleteUnits(placed, [first, second])
-  expect(two?.changes).toEqual({ items: [line('Caña', 2, { cantidad: 1 }), line('Pan', 1)] })
-  expect(two?.removed).toEqual([line('Caña', 2, { cantidad: 1 }), line('Caña', 2, { cantidad: 1 })])
-  const rest = { ...placed, ...two?.changes }
-  expect(deleteUnits(rest, [third, bread])?.changes).toMatchObject({
-    estado: 'cancelada',
-    items: [{ estado_item: 'cancelado' }, { estado_item: 'cancelado' }],
-  })
-})
-
 test('a set menu leaves the bill with its own dishes only, and what is paid stays', () => {
   const [a, b] = [{ parent_menu_id: 'a' }, { parent_menu_id: 'b' }]
   const placed = order(
@@ -100,13 +87,13 @@ test('a set menu leaves the bill with its own dishes only, and what is paid stay
     line('Vino', 5, paid),
   )
   const [first, , wine] = billLines([placed]).map(each => each.seen as SeenLine)
-  expect(deleteUnits(placed, [first])?.changes.items.map(each => each.estado_item)).toEqual([
+  expect(takeOff(placed, [first], true)?.items.map(each => each.estado_item)).toEqual([
     'cancelado',
     undefined,
     'cancelado',
     undefined,
   ])
-  expect(deleteUnits(placed, [wine])).toBeNull()
+  expect(takeOff(placed, [wine], true)).toBeNull()
 })
 
 test('a gift costs nothing, whether it is one of several units or a whole set menu; the others keep their price', () => {
@@ -128,7 +115,7 @@ test('a gift costs nothing, whether it is one of several units or a whole set me
   const twice = { ...once, ...inviteUnit(once, soup) }
   expect(twice.items.slice(2)).toMatchObject([{ precio_menu: 0 }, { precio_menu: 0 }])
   // the one that is to be paid is taken off, though the gift stands where it stood
-  expect(deleteUnits(twice, [beer])?.changes.items.slice(0, 2)).toMatchObject([
+  expect(takeOff(twice, [beer], true)?.items.slice(0, 2)).toMatchObject([
     { cantidad: 1, es_regalo: true },
     { cantidad: 1 },
   ])

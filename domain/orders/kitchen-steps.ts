@@ -1,83 +1,106 @@
-/**
- * The steps of dishes from the held course to the table, as pure changes of an order for `changeRow`:
- * `changeRow('comandas', id, order => moveDish(order, seen, 'en_pase'))`. Each gives the columns to write, or null
- * when there is nothing to do. None brings back an order that is paid or cancelled.
- */
+/** Where dishes go, from the held course to the table and back. A dish that somebody else has moved since stays where it is. */
 import type { LineState, OrderLine } from './order-line.ts'
+import { saidToKitchen } from './paper.ts'
 import { courseOf, dishesOf, dishListOf, isDish, isToBeChosen } from './readers.ts'
-import { changeSeen, type SeenLine, withDishes } from './seen-line.ts'
-import { hasEnded, isAllServed, isCancelled, isServed, type Order, stateOf } from './states.ts'
+import { changeSeen, type SeenLine, seenDishes } from './seen-line.ts'
+import { hasEnded, isAllServed, isServed, type Order, stateOf } from './states.ts'
 
-type Lines = { items: OrderLine[]; estado?: string }
+/** Nothing moves to or from "cancelado": that is no step of the kitchen. */
+export const places = ['en_espera', 'en_cocina', 'en_pase', 'servido'] as const
+export type Place = (typeof places)[number]
 
-/** Nobody cooks for a cancelled order, and a dessert still to be chosen cannot be cooked yet. */
-const canMove = (order: Order, dish: OrderLine) => !isCancelled(order) && isDish(dish) && !isToBeChosen(dish)
+const placeOf = (dish: OrderLine) => places.find(place => place === stateOf(dish))
 
-/** Moves the dishes for which there is another state, a set menu's own ones included. */
-function moveDishes(order: Order, next: (dish: OrderLine) => LineState | undefined): Lines | null {
-  let moved = false
-  const move = (dish: OrderLine) => {
-    const estado_item = canMove(order, dish) ? next(dish) : undefined
-    if (!estado_item || estado_item === stateOf(dish)) return dish
-    moved = true
-    return { ...dish, estado_item }
-  }
-  const items = order.items.map(line => {
-    const dishes = dishListOf(line)
-    return dishes ? withDishes(line, dishes.map(move)) : move(line)
-  })
-  return moved ? { items } : null
+/** A dish as a person has seen it, and where it goes from there. */
+export interface Move extends SeenLine {
+  comanda_id: string
+  de: Place
+  a: Place
 }
 
-/** Takes one dish on from the state in which it was seen; a dish moved meanwhile stays where it is. */
-export function moveDish(order: Order, seen: SeenLine, estado_item: LineState): Lines | null {
-  if (!canMove(order, seen.line)) return null
-  const items = changeSeen(order.items, seen, dish =>
-    stateOf(dish) === stateOf(seen.line) ? { ...dish, estado_item } : dish,
-  )
-  return items && { items }
+/** An order as these steps need it. */
+export interface SentOrder extends Order {
+  id: string
+  mesa_id?: string | null
 }
 
-/** Serves a dish that waits at the pass. With its last one the order is complete. */
-export function serveDish(order: Order, seen: SeenLine): Lines | null {
-  const served = stateOf(seen.line) === 'en_pase' ? moveDish(order, seen, 'servido') : null
-  return served && isComplete(order, served.items) ? { ...served, estado: 'listo' } : served
+type Shown = Pick<SentOrder, 'id' | 'items'>
+
+/** The moves of all dishes of an order for which there is another place. */
+export const movesOf = ({ id, items }: Shown, next: (dish: OrderLine) => Place | undefined): Move[] =>
+  seenDishes(items).flatMap(seen => moveOf(id, seen, next(seen.line)) ?? [])
+
+/** Null where there is none: a dessert still to be chosen cannot be cooked yet. */
+export function moveOf(comanda_id: string, seen: SeenLine, a: Place | undefined): Move | null {
+  const de = placeOf(seen.line)
+  const canMove = isDish(seen.line) && !isToBeChosen(seen.line)
+  return canMove && de && a && a !== de ? { ...seen, comanda_id, de, a } : null
 }
 
-const previous: Partial<Record<LineState, LineState>> = { servido: 'en_pase', en_pase: 'en_cocina' }
+const previous: Partial<Record<LineState, Place>> = { servido: 'en_pase', en_pase: 'en_cocina' }
 
-/** Takes one dish a step back: from the table to the pass, from the pass to the kitchen. */
-export function takeBackDish(order: Order, seen: SeenLine) {
-  const state = previous[stateOf(seen.line)]
-  return state ? moveDish(order, seen, state) : null
+/** A step back: from the table to the pass, from the pass to the kitchen. */
+export const moveBack = (comanda_id: string, seen: SeenLine) =>
+  moveOf(comanda_id, seen, previous[stateOf(seen.line)])
+
+/** From the pass to the table: every dish, or those that are meant. */
+export const movesToTable = (order: Shown, isMeant: (dish: OrderLine) => boolean = () => true) =>
+  movesOf(order, dish => (stateOf(dish) === 'en_pase' && isMeant(dish) ? 'servido' : undefined))
+
+/** From the stove to the pass. */
+export const movesToPass = (order: Shown) =>
+  movesOf(order, dish => (stateOf(dish) === 'en_cocina' ? 'en_pase' : undefined))
+
+/** The order is done with, whatever its dishes say. */
+export const movesToEnd = (order: Shown) => movesOf(order, dish => (isServed(dish) ? undefined : 'servido'))
+
+/** The moves that take others back. */
+export const reversed = (moves: Move[]): Move[] => moves.map(move => ({ ...move, de: move.a, a: move.de }))
+
+/** Makes those of the moves that are this order's. */
+export function makeMoves(order: SentOrder, moves: Move[]) {
+  const move = (lines: OrderLine[], { de, a, ...seen }: Move) =>
+    changeSeen(lines, seen, dish => (stateOf(dish) === de ? { ...dish, estado_item: a } : dish)) ?? lines
+  const items = moves.filter(({ comanda_id }) => comanda_id === order.id).reduce(move, order.items)
+  return items === order.items ? null : standingWith(order, items)
 }
 
-/** Serves every dish at the pass, or those that are meant. */
-export const servePass = (order: Order, isMeant: (dish: OrderLine) => boolean = () => true) =>
-  moveDishes(order, dish => (stateOf(dish) === 'en_pase' && isMeant(dish) ? 'servido' : undefined))
+/** With its last dish served an order is complete; when one comes back it is not any more. */
+function standingWith(order: Order, items: OrderLine[]) {
+  // once handed over, an order is no longer the kitchen's
+  if (hasEnded(order) || ['en_reparto', 'entregado'].includes(order.estado ?? '')) return { items }
+  if (isAllServed(items)) return { items, estado: 'listo' }
+  return order.estado === 'listo' ? { items, estado: 'en_cocina' } : { items }
+}
 
-/** Sends every dish that is still cooking to the pass. */
-export const passAll = (order: Order) =>
-  moveDishes(order, dish => (stateOf(dish) === 'en_cocina' ? 'en_pase' : undefined))
+// ---------------------------------------------------------------- courses
 
 /**
- * The kitchen starts a held course, all of it; what is left of the courses before it counts as served, as far as it is
- * meant: other cooks may still be at it. When the course is not held any more, somebody has started it already, and
- * nothing is served once again.
+ * A held course starts. The waiter's release serves nothing, and the kitchen is told of it on its screens and on paper. A cook
+ * who starts it has read it there; `served` are the dishes of earlier courses on the cook's screen that count as served with it.
+ * When the course is not held any more, somebody has started it already, and nothing is served once again.
  */
-export function marchCourse(
-  order: Order,
-  course: number,
-  isMeant: (dish: OrderLine) => boolean = () => true,
-) {
-  const isHeld = (dish: OrderLine) => courseOf(dish) === course && stateOf(dish) === 'en_espera'
-  if (!order.items.flatMap(dishesOf).some(dish => isHeld(dish) && canMove(order, dish))) return null
-  return moveDishes(order, dish => {
-    if (isHeld(dish)) return 'en_cocina'
-    const isLeft = courseOf(dish) < course && ['en_cocina', 'en_pase'].includes(stateOf(dish))
-    return isLeft && isMeant(dish) ? 'servido' : undefined
-  })
+export function marchCourse(order: SentOrder, course: number, now: string, served?: Move[]) {
+  const starts = movesOf(order, dish =>
+    courseOf(dish) === course && stateOf(dish) === 'en_espera' ? 'en_cocina' : undefined,
+  )
+  const marched = starts.length ? makeMoves(order, [...starts, ...(served ?? [])]) : null
+  if (!marched) return null
+  if (served) return { ...marched, items: readByCook(marched.items, course, order.mesa_id) }
+  return {
+    ...marched,
+    ...(!hasEnded(order) && { estado: 'en_cocina' }),
+    ultimo_pase_marchado: course,
+    ultimo_pase_marchado_el: now,
+  }
 }
+
+const readByCook = (lines: OrderLine[], course: number, table?: string | null) =>
+  lines.map(line =>
+    line.papel?.dice === 'en_espera' && courseOf(line) === course && stateOf(line) === 'en_cocina'
+      ? { ...line, papel: saidToKitchen('en_cocina', table) }
+      : line,
+  )
 
 /** The dishes of a course that the kitchen is cooking, each with the name of its set menu. */
 export const cookingInCourse = (lines: OrderLine[], course: number) =>
@@ -85,98 +108,21 @@ export const cookingInCourse = (lines: OrderLine[], course: number) =>
     .flatMap(line => dishListOf(line)?.map(dish => ({ menu_nombre: line.nombre, ...dish })) ?? [line])
     .filter(dish => courseOf(dish) === course && stateOf(dish) === 'en_cocina' && !isToBeChosen(dish))
 
-/** The waiter releases a held course: its waiting lines go to the kitchen. */
-export function releaseCourse(order: Order, course: number, now: string) {
-  if (isCancelled(order)) return null
-  const isHeld = (line: OrderLine) => courseOf(line) === course && stateOf(line) === 'en_espera'
-  if (!order.items.some(isHeld)) return null
-  return {
-    items: order.items.map(line => (isHeld(line) ? { ...line, estado_item: 'en_cocina' as const } : line)),
-    ...(!hasEnded(order) && { estado: 'en_cocina' }),
-    ultimo_pase_marchado: course,
-    ultimo_pase_marchado_el: now,
-  }
-}
-
 /** The lowest course that waits to be released; undefined when none does. */
 export const nextHeldCourse = (lines: OrderLine[]) =>
   lines
-    .filter(line => stateOf(line) === 'en_espera')
+    .flatMap(dishesOf)
+    .filter(line => stateOf(line) === 'en_espera' && !isToBeChosen(line))
     .map(courseOf)
     .sort((a, b) => a - b)[0]
 
-/** Brings a finished order back to the kitchen; its cancelled dishes stay cancelled. */
-export function reviveOrder(order: Order): Lines | null {
-  const step = moveDishes(order, dish => (isServed(dish) ? 'en_cocina' : undefined))
-  return hasEnded(order) ? step : { items: order.items, ...step, estado: 'en_cocina' }
-}
+// ---------------------------------------------------------------- once more
 
-// ---------------------------------------------------------------- steps of the kitchen display
-
-/** What a step does to one dish: `line` is the dish after it. */
-export interface Move extends SeenLine {
-  from: LineState
-}
-
-/** The moves that lead from an order's lines to the same lines after a step. */
-export function movesBetween(before: OrderLine[], after: OrderLine[]): Move[] {
-  return after.flatMap((line, position) => {
-    const was = before[position]
-    const dishes = dishListOf(line)
-    if (!dishes) return stateOf(was) === stateOf(line) ? [] : [{ position, line, from: stateOf(was) }]
-    const wereDishes = dishListOf(was) ?? []
-    return dishes.flatMap((dish, place) =>
-      stateOf(wereDishes[place]) === stateOf(dish)
-        ? []
-        : [{ position, dish: place, line: dish, from: stateOf(wereDishes[place]) }],
-    )
-  })
-}
-
-/**
- * Makes the moves that a cook has seen on the screen. Dishes that somebody else has moved since stay where they are,
- * and so does every line that came later. With its last dish served the order is complete; when a served dish comes
- * back it is not any more, and stands as `before`.
- */
-export function makeMoves(order: Order, moves: Move[], before = 'en_cocina'): Lines | null {
-  if (isCancelled(order)) return null
-  const move = (lines: OrderLine[], { from, ...seen }: Move) =>
-    changeSeen(lines, seen, dish =>
-      stateOf(dish) === from ? { ...dish, estado_item: stateOf(seen.line) } : dish,
-    ) ?? lines
-  const items = moves.reduce(move, order.items)
-  if (items === order.items) return null
-  if (isComplete(order, items)) return { items, estado: 'listo' }
-  const comesBack = order.estado === 'listo' && moves.some(({ from }) => from === 'servido')
-  return comesBack ? { items, estado: before } : { items }
-}
-
-/** The moves that take others back. */
-export const reversed = (moves: Move[]): Move[] =>
-  moves.map(move => ({
-    ...move,
-    line: { ...move.line, estado_item: move.from },
-    from: stateOf(move.line),
-  }))
-
-/** The kitchen is through with the order, whatever its dishes say. */
-export const markReady = (order: Order) =>
-  isWithKitchen(order) && order.estado !== 'listo' ? { estado: 'listo' } : null
-
-const isComplete = (order: Order, items: OrderLine[]) => isWithKitchen(order) && isAllServed(items)
-
-/** Once handed over, an order is no longer the kitchen's. */
-const isWithKitchen = (order: Order) =>
-  !hasEnded(order) && !['en_reparto', 'entregado'].includes(order.estado ?? '')
-
-// ---------------------------------------------------------------- whose step it was
-
-/** Signs the dishes that a step has moved: a screen that got no answer finds out by it whether its step is stored. */
-export const signMoved = (before: OrderLine[], after: OrderLine[], step: string) =>
-  movesBetween(before, after).reduce(
-    (lines, moved) => changeSeen(lines, moved, dish => ({ ...dish, _paso: step })) ?? lines,
-    after,
+/** A finished order is cooked once more; its cancelled dishes stay cancelled. */
+export function reviveOrder(order: SentOrder) {
+  const revived = makeMoves(
+    order,
+    movesOf(order, dish => (isServed(dish) ? 'en_cocina' : undefined)),
   )
-
-export const isSigned = (lines: OrderLine[], step: string) =>
-  lines.flatMap(dishesOf).some(dish => dish._paso === step)
+  return revived && { ...revived, ...(!hasEnded(order) && { estado: 'en_cocina' }), kds_archivada: false }
+}

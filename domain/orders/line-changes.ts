@@ -1,62 +1,61 @@
 /**
- * Changes of an order's lines in the dining room, as pure functions for `changeRow`. Each gives the columns to
- * write, or null when there is nothing to do: the line is gone or paid, or its order is closed.
+ * What people change in the lines of an order that was sent. Each gives the columns to write, or null when there is nothing to
+ * do: the line is gone or paid, or its order is closed.
  */
-
 import { placesOfLooseDishes, unitOf } from './bill-lines.ts'
 import type { OrderLine } from './order-line.ts'
+import { cancelled } from './paper.ts'
 import { isOwed, quantityOf, unitPrice } from './prices.ts'
-import { isToBeChosen, lastAdded, laterNote, noteOf } from './readers.ts'
+import { courseOf, isToBeChosen, lastAdded, laterNote, noteOf } from './readers.ts'
 import { changeSeen, placeOf, type SeenLine } from './seen-line.ts'
-import { isCancelled, isClosed, type Order, stateOf } from './states.ts'
+import { isClosed, isDone, type Order, stateOf } from './states.ts'
 
-/** "Sale Ya": marks the line as urgent, or takes the mark off that the person saw. */
-export function toggleUrgent(order: Order, seen: SeenLine, now: string) {
-  const urgente = seen.line.urgente !== true
-  const items = changeSeen(order.items, seen, line => ({ ...line, urgente, urgente_marcado_el: now }))
+/** "Sale Ya": the line goes first in the kitchen, or no longer does. */
+export function markUrgent(order: Order, seen: SeenLine, urgente: boolean, now: string) {
+  const items = changeSeen(order.items, seen, line =>
+    (line.urgente === true) === urgente ? line : { ...line, urgente, urgente_marcado_el: now },
+  )
   return items && { items }
 }
 
-/** The waiter deletes a line. An order that loses its last one is cancelled and keeps it as a record. */
-export function deleteLine(order: Order, seen: SeenLine) {
-  const place = placeOf(order.items, seen, isOwed)
-  const line = order.items[place]
-  if (!line || isClosed(order)) return null
-  const rest = order.items.toSpliced(place, 1)
-  if (rest.every(other => other.estado_item === 'cancelado'))
-    return { items: [...rest, { ...line, _cancelled: true }], estado: 'cancelada' }
-  return { items: rest }
+/**
+ * Units go off the bill, one for each seen line. They stay in the order as cancelled ones, by which everybody hears of them.
+ * With `wholeMenus` a dish of a set menu stands for all of its menu in this order. An order that loses its last dish is cancelled.
+ */
+export function takeOff(order: Order, seen: SeenLine[], wholeMenus: boolean) {
+  if (isClosed(order)) return null
+  const items = seen.reduce((lines, each) => {
+    const places = wholeMenus ? placesOfUnit(lines, each) : [placeOfUnit(lines, each)].filter(isThere)
+    return places.reduce(withoutUnit, lines)
+  }, order.items)
+  // one that came without dishes is cancelled as it is
+  if (items === order.items && items.length) return null
+  return items.every(line => stateOf(line) === 'cancelado') ? { items, estado: 'cancelada' } : { items }
 }
 
-/**
- * The till takes units off the bill, one for each seen line; of a set menu, all its dishes in this order. The lines stay
- * as cancelled ones. `removed` is what the kitchen has to hear of.
- */
-export function deleteUnits(order: Order, seen: SeenLine[]) {
-  if (isClosed(order)) return null
-  let items = order.items
-  const removed: OrderLine[] = []
-  for (const each of seen)
-    for (const place of placesOfUnit(items, each)) {
-      const line = items[place]
-      const left = quantityOf(line) - unitOf(line)
-      const rest: OrderLine = left > 0 ? { ...line, cantidad: left } : { ...line, estado_item: 'cancelado' }
-      removed.push({ ...line, cantidad: unitOf(line) })
-      items = items.with(place, rest)
-    }
-  if (!removed.length) return null
-  const changes = items.every(line => stateOf(line) === 'cancelado')
-    ? { items, estado: 'cancelada' }
-    : { items }
-  return { changes, removed }
+/** The others keep their place: people may have their finger on them. */
+function withoutUnit(lines: OrderLine[], place: number) {
+  const line = lines[place]
+  const left = quantityOf(line) - unitOf(line)
+  if (left <= 0) return lines.with(place, cancelled(line))
+  return [...lines.with(place, { ...line, cantidad: left }), cancelled({ ...line, cantidad: unitOf(line) })]
 }
+
+const isThere = (place: number) => place >= 0
+
+/** A unit on the house is another one than those that are to be paid. The price of a set menu goes from dish to dish. */
+const placeOfUnit = (items: OrderLine[], seen: SeenLine) =>
+  placeOf(
+    items,
+    seen,
+    line => isOwed(line) && (!!line.parent_menu_id || unitPrice(line) === unitPrice(seen.line)),
+  )
 
 /** Where the unit stands: one place, or those of a set menu's dishes. */
 function placesOfUnit(items: OrderLine[], seen: SeenLine) {
   const menu = seen.line.parent_menu_id
   if (menu) return items.flatMap((line, i) => (line.parent_menu_id === menu && isOwed(line) ? [i] : []))
-  // a unit on the house is another one than those that are to be paid
-  const place = placeOf(items, seen, line => isOwed(line) && unitPrice(line) === unitPrice(seen.line))
+  const place = placeOfUnit(items, seen)
   return place < 0 ? [] : [place, ...placesOfLooseDishes(items, place)]
 }
 
@@ -80,6 +79,8 @@ const onTheHouse = (line: OrderLine): OrderLine => ({
   es_regalo: true,
 })
 
+// ---------------------------------------------------------------- the dessert for later
+
 /** What of a chosen dessert goes into the line that was waiting for it. */
 export interface ChosenDessert {
   /** Holds the id of the dish in the menu: the kitchen finds the station by the first one in the line's id. */
@@ -94,25 +95,39 @@ export interface ChosenDessert {
   modificaciones?: OrderLine['modificaciones']
 }
 
+/** The dessert of a menu that was taken off the bill waits for nobody. */
+export const isWaitingDessert = (line: OrderLine) => isToBeChosen(line) && !isDone(line)
+
 /**
- * Puts the dessert of a set menu in the place of the line that was left for later. Guests who have paid get one that costs
- * no more.
+ * Puts the dessert of a set menu in the place of the line that was left for later. Guests who have paid get one that costs no
+ * more. While an earlier course of the menu is held, it waits for its turn.
  */
 export function chooseDessert(order: Order, seen: SeenLine, dessert: ChosenDessert) {
-  if (!isToBeChosen(seen.line) || isCancelled(order)) return null
-  if ((isClosed(order) || seen.line.pagado_el) && dessert.suplemento > 0) return null
-  const items = changeSeen(order.items, seen, line => {
-    const notes = [noteOf(line), dessert.notas].filter(note => note && note !== laterNote).join(' · ')
-    return {
-      ...line,
-      ...dessert,
-      id: `${dessert.id ? `${dessert.id}-` : ''}${line.id}_resolved`,
-      notas: notes,
-      nota: notes,
-      estado_item: 'en_cocina',
-      anadido: lastAdded(order.items) + 1,
-      ...(line.precio_menu === undefined && { precio_unitario: unitPrice(line) + dessert.suplemento }),
-    }
-  })
-  return items && { items }
+  const place = placeOf(order.items, seen, isWaitingDessert)
+  const waiting = order.items[place]
+  if (!waiting || (isPaid(order, waiting) && dessert.suplemento > 0)) return null
+  const { papel: _, ...line } = waiting
+  const notes = [noteOf(line), dessert.notas].filter(note => note && note !== laterNote).join(' · ')
+  const chosen: OrderLine = {
+    ...line,
+    ...dessert,
+    id: `${dessert.id ? `${dessert.id}-` : ''}${line.id}_resolved`,
+    notas: notes,
+    nota: notes,
+    estado_item: isEarly(order.items, line) ? 'en_espera' : 'en_cocina',
+    anadido: lastAdded(order.items) + 1,
+    ...(line.precio_menu === undefined && { precio_unitario: unitPrice(line) + dessert.suplemento }),
+  }
+  return { items: order.items.with(place, chosen) }
 }
+
+export const isPaid = (order: Order, line: OrderLine) => isClosed(order) || !!line.pagado_el
+
+const isEarly = (lines: OrderLine[], dessert: OrderLine) =>
+  lines.some(
+    line =>
+      line.parent_menu_id !== undefined &&
+      line.parent_menu_id === dessert.parent_menu_id &&
+      stateOf(line) === 'en_espera' &&
+      courseOf(line) < courseOf(dessert),
+  )

@@ -4,6 +4,13 @@
 export type LineState =
   'en_espera' | 'en_cocina' | 'en_pase' | 'servido' | 'cancelado' | 'listo' | 'entregado'
 
+/** What the kitchen's paper said last of a dish, and for which table. */
+export interface Told {
+  dice: 'en_espera' | 'en_cocina' | 'cancelado'
+  /** None for what is taken along. */
+  mesa?: string
+}
+
 /** An option chosen for a dish; the diners' app names it `nombre`, the staff's apps `opcion`. */
 export interface ChosenOption {
   /** The modifier group's id (its name on takeaway lines). */
@@ -106,8 +113,12 @@ export interface OrderLine {
 
   /** It came to an order that had been sent, as the first (1), second … one: the kitchen hears of it on its own. */
   anadido?: number
-  /** The step of a kitchen screen that moved the dish last. */
-  _paso?: string
+  /** As far as it is on paper in the kitchen. */
+  papel?: Told
+  /** What a ticket on its way to the printers says of it. */
+  en_impresora?: Told
+  /** Where the dish was when the till called its order ready: a long press there brings it back. */
+  antes_de_listo?: LineState
   /** A dish typed by the waiter. */
   es_especial?: boolean
   /** "Sale Ya": the dish goes first in the kitchen; the time of the last change of the mark. */
@@ -116,7 +127,7 @@ export interface OrderLine {
   /** The line was paid on its own. */
   pagado_el?: string | null
   metodo_pago_item?: string | null
-  /** The one line kept in an order whose last line was deleted. */
+  /** So older orders mark the last line that was deleted. */
   _cancelled?: boolean
 
   /** A discount, with a negative price. */

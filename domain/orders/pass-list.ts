@@ -2,8 +2,8 @@
 import { groupBy } from '../group-by.ts'
 import type { CustomerBag, OrderLine } from './order-line.ts'
 import { quantityOf } from './prices.ts'
-import { dishListOf, isToBeChosen } from './readers.ts'
-import type { SeenLine } from './seen-line.ts'
+import { isToBeChosen } from './readers.ts'
+import { type SeenLine, seenDishes } from './seen-line.ts'
 import { stateOf } from './states.ts'
 
 export interface WaitingDish extends SeenLine {
@@ -42,12 +42,6 @@ export function dishesAtPass(orders: PassOrder[], tables: PassTable[]): WaitingD
 /** How many plates are to be carried: a line may stand for several. */
 export const platesOf = (dishes: WaitingDish[]) =>
   dishes.reduce((plates, { line }) => plates + quantityOf(line), 0)
-
-const seenDishes = (lines: OrderLine[]): SeenLine[] =>
-  lines.flatMap<SeenLine>(
-    (line, position) =>
-      dishListOf(line)?.map((dish, place) => ({ position, dish: place, line: dish })) ?? { position, line },
-  )
 
 function labelOf(order: PassOrder, table?: PassTable) {
   if (table?.numero_mesa) return table.numero_mesa

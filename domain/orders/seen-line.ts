@@ -20,6 +20,13 @@ export function seeLine(lines: OrderLine[], position: number, dish?: number): Se
   return seen ? { position, dish, line: seen } : null
 }
 
+/** All dishes of these lines, those of a set-menu line each for itself. */
+export const seenDishes = (lines: OrderLine[]): SeenLine[] =>
+  lines.flatMap<SeenLine>(
+    (line, position) =>
+      dishListOf(line)?.map((dish, place) => ({ position, dish: place, line: dish })) ?? { position, line },
+  )
+
 /** What a line keeps from the kitchen to the till. */
 const lasting = ['id', 'nombre', 'producto_id', 'pase', 'notas', 'creado_el'] as const
 

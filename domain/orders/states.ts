@@ -11,8 +11,14 @@ export const isServed = (line: OrderLine) => served.includes(stateOf(line))
 /** Nothing is left to do for the line. */
 export const isDone = (line: OrderLine) => isServed(line) || stateOf(line) === 'cancelado'
 
-/** The order is complete: every dish has been served. A cancelled dish has not. */
-export const isAllServed = (lines: OrderLine[]) => lines.flatMap(dishesOf).filter(isDish).every(isServed)
+/** The order is complete: every dish that was not cancelled has been served. */
+export function isAllServed(lines: OrderLine[]) {
+  const dishes = lines.flatMap(dishesOf).filter(dish => isDish(dish) && stateOf(dish) !== 'cancelado')
+  return dishes.length > 0 && dishes.every(isServed)
+}
+
+/** Something of it has neither been served nor cancelled: `comandas.por_servir`. */
+export const isToBeServed = (lines: OrderLine[]) => lines.flatMap(dishesOf).some(line => !isDone(line))
 
 const cancelledStates = ['cancelada', 'cancelado']
 const paidStates = ['pagada', 'pagado']

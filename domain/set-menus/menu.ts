@@ -76,6 +76,21 @@ export const surchargeOf = (menu: SetMenu, course: MenuCourse) =>
 export const otherCourseSurcharge = (menu: SetMenu, course: MenuCourse) =>
   (menu.permitir_platos_otros_pases ? menu.recargo_platos_otros_pases : surchargeOf(menu, course)) ?? 0
 
+/** What a dessert costs on top that was chosen for this course; undefined where the menu has no such dish. */
+export function surchargeOfDessert(
+  menu: SetMenu,
+  courseId: string,
+  { id, producto_id }: { id?: string; producto_id?: string | null },
+) {
+  const course = menu.menu_pases.find(one => one.id === courseId)
+  const origin = menu.menu_pases.find(({ menu_items = [] }) => menu_items.some(dish => id?.includes(dish.id)))
+  const dish = origin?.menu_items?.find(one => id?.includes(one.id))
+  if (!course || !dish) return
+  if (origin !== course) return otherCourseSurcharge(menu, course)
+  const choice = dish.opciones_productos?.find(one => one.producto_id === producto_id)
+  return (dish.opciones_productos?.length ? choice?.suplemento : dish.suplemento) ?? 0
+}
+
 export const dishName = (dish: MenuDish, product?: { nombre: string } | null) =>
   dish.nombre_libre || product?.nombre || 'Plato'
 

@@ -189,7 +189,12 @@ export function chosenDessert(composition: Composition): ChosenDessert | undefin
   if (!course) return
   const [pick] = picksOf(composition, course.id)
   const line = dishLine(composition, course, pick, noteOfPick(pick))
-  return { ...line, id: pick.id, suplemento: pick.suplemento }
+  const { nombre, producto_id, estacion_id, estaciones_ids, notas, modifiers, modificaciones } = line
+  return {
+    ...{ id: pick.id, nombre, suplemento: pick.suplemento, producto_id, estacion_id },
+    ...(estaciones_ids && { estaciones_ids }),
+    ...{ notas, modifiers, modificaciones },
+  }
 }
 
 /** Every course of these menus is in the cart or in the kitchen. */

@@ -302,7 +302,7 @@ test('a dessert left for later comes from its own course, and only its supplemen
   expect(chosenDessert(dessert)).toBeUndefined()
   dessert = addDish(resize(dessert, 2), 'c3', pickDish(course.menu_items[0]))
   expect([priceSoFar(dessert), dessert.size]).toEqual([2, 1])
-  expect(chosenDessert(dessert)).toMatchObject({ id: 'E', nombre: 'E', menu_pase_id: 'c3' })
+  expect(chosenDessert(dessert)).toMatchObject({ id: 'E', nombre: 'E', suplemento: 2 })
 })
 
 describe('time bands', () => {

@@ -12,6 +12,25 @@ const large = (size: 2 | 3, em = true): Style => ({
   em,
 })
 
+/** Its guests sit elsewhere now: what is still to be cooked goes there. */
+export const movedTicket = (from: string, to: string, dishes: OrderLine[], now: Date): Part[] => [
+  line('  CAMBIO DE MESA  ', { align: 'center', reverse: true }),
+  blank({ reverse: false }),
+  feed(1),
+  line(`MESA ${from} → MESA ${to}`, large(2)),
+  line(hourAndMinutes(now), large(2, false)),
+  feed(1),
+  rule('-', 42, { align: 'left' }),
+  ...dishes.flatMap(dish =>
+    wrap(`${quantityOf(dish)}x ${dish.nombre}`, 21, '   ').map(text =>
+      line(text, { align: 'left', font: 'a', width: 2, height: 2, em: true }),
+    ),
+  ),
+  rule('-', 42, { align: 'left' }),
+  feed(3),
+  cut(),
+]
+
 /** `place`: "MESA 4" */
 export const cancelTicket = (place: string, dishes: OrderLine[], now: Date): Part[] => [
   line('  CANCELADA  ', { align: 'center', reverse: true }),

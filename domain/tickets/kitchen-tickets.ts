@@ -34,10 +34,10 @@ export interface KitchenTicket {
   rank: (dish: OrderLine) => number
   /** Another till may have printed it before it went out. */
   mayBeOut?: boolean
-  /** These dishes come to an order that is on paper. */
-  isAddition?: boolean
-  /** The customer wants something else than on an earlier ticket. */
-  isChanged?: boolean
+  /** In place of "NUEVA COMANDA". */
+  title?: string
+  /** What is special about these dishes: "AÑADIDO". */
+  banner?: string
 }
 
 const columns = 42
@@ -92,11 +92,11 @@ export function kitchenTicketCopy(ticket: KitchenTicket): Part[] {
 // ---------------------------------------------------------------- whose order it is
 
 function head(
-  { order, table, station, mayBeOut, isAddition, isChanged }: KitchenTicket,
+  { order, table, station, mayBeOut, title: called = 'NUEVA COMANDA', banner }: KitchenTicket,
   before: string,
 ): Part[] {
   const sentAt = new Date(order.creado_el)
-  const title = station ? capitals(station) : 'NUEVA COMANDA'
+  const title = station ? capitals(station) : called
   return [
     line(`  ${before}${title}  `, { align: 'center', reverse: true }),
     blank({ reverse: false }),
@@ -107,13 +107,7 @@ function head(
           line('Mira si ya ha salido', { align: 'center' }),
         ]
       : []),
-    ...(isAddition ? [line(' AÑADIDO ', { ...large(2), reverse: true })] : []),
-    ...(isChanged
-      ? [
-          line(' PEDIDO CAMBIADO ', { ...large(2), reverse: true }),
-          line('Vale este ticket, no el anterior', { align: 'center' }),
-        ]
-      : []),
+    ...(banner ? [line(` ${banner} `, { ...large(2), reverse: true })] : []),
     ...(order.urgente ? [line(' ¡URGENTE! ', { ...large(3), reverse: true })] : []),
     ...(placeOf(order) === 'table'
       ? [

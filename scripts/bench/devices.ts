@@ -13,7 +13,9 @@ import { openChannels } from '../../apps/shared/backend/channel.ts'
 import { oneAtATime } from '../../apps/shared/one-at-a-time.ts'
 import { dice } from '../../backend/demo/dice.ts'
 import { restaurantId } from '../../backend/demo/restaurant.ts'
+import { movesToEnd } from '../../domain/orders/kitchen-steps.ts'
 import { totalOf } from '../../domain/orders/prices.ts'
+import { stepAsSent } from '../../domain/orders/steps.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { keepUp } from './keep-up.ts'
 import { fiveDishes } from './restaurant.ts'
@@ -219,9 +221,9 @@ async function serveAndCharge(ask: Device['ask'], p_mesa_id: string) {
   const { body } = await ask(`/rest/comandas?mesa_id=eq.${p_mesa_id}&pagado=is.false&estado=neq.cancelada`)
   const ordered = JSON.parse(readable(body)) as Rows['comandas'][]
   if (!ordered.length) return
-  for (const { id, items } of ordered) {
-    const served = items.map(dish => ({ ...dish, estado_item: 'servido' }))
-    await ask(`/rest/comandas?id=eq.${id}`, { items: served }, 'PATCH')
+  for (const order of ordered) {
+    const paso = stepAsSent({ que: 'mover', platos: movesToEnd(order) })
+    await ask('/functions/take-step', { comandas: [order.id], paso, clave: randomUUID() })
   }
   await ask('/rest/rpc/rpc_cobrar_mesa', {
     p_mesa_id,

@@ -2,13 +2,15 @@
  * A Friday night in the kitchen: 60 orders on the board, three screens with a cook each, eight waiters. An hour's
  * orders come and go, as fast as the cooks can tap; the first screen has a processor four times slower.
  */
+import { randomUUID } from 'node:crypto'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Browser, Locator, Page } from 'playwright-core'
 import { dice } from '../../backend/demo/dice.ts'
 import { pins, restaurantId } from '../../backend/demo/restaurant.ts'
-import { serveDish } from '../../domain/orders/kitchen-steps.ts'
+import { moveOf } from '../../domain/orders/kitchen-steps.ts'
 import { seeLine } from '../../domain/orders/seen-line.ts'
 import { isServed } from '../../domain/orders/states.ts'
+import { stepAsSent } from '../../domain/orders/steps.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { type Figure, median } from './figures.ts'
 import { countFrames, framesOf, slowDown } from './frames.ts'
@@ -117,11 +119,13 @@ async function moveOn(row: Locator, from: 'COCINA' | 'EN PASE') {
 /** Once the cooks' taps are stored, the waiter takes the last dish from the pass. */
 async function serveLast(url: string, token: string, id: string): Promise<void> {
   const [order]: Order[] = JSON.parse(await ask(url, `/rest/comandas?id=eq.${id}`, token))
-  const seen = seeLine(order.items, order.items.length - 1)
-  const changes = order.items.slice(0, -1).every(isServed) && seen && serveDish(order, seen)
-  if (changes)
-    await ask(url, `/rest/comandas?id=eq.${id}&version=eq.${order.version}`, token, changes, 'PATCH')
-  else {
+  const position = order.items.length - 1
+  const last = seeLine(order.items, position)
+  if (order.items.slice(0, -1).every(isServed) && last) {
+    const platos = [moveOf(id, last, 'servido')].filter(move => move !== null)
+    const paso = stepAsSent({ que: 'mover', platos })
+    await ask(url, '/functions/take-step', token, { comandas: [id], paso, clave: randomUUID() })
+  } else {
     await pause(50)
     await serveLast(url, token, id)
   }

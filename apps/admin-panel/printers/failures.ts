@@ -87,7 +87,7 @@ const printAgain = (id: string) =>
     // the page may have stood open since before a station got its printer
     const error = await readKitchen()
     if (error) return showToast(`Error: ${error.message}`, 'error', 6000)
-    const isPrinted = await handleAutoPrint({ id }, { p_a_mano: true })
+    const isPrinted = await handleAutoPrint({ id }, 'a_mano')
     await failures.load()
     if (isPrinted) showToast('Comanda impresa en cocina')
     else if (failures.rows?.some(order => order.id === id))

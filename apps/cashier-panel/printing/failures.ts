@@ -74,7 +74,7 @@ function placeOf({ mesa_id, tipo }: Failed) {
 }
 
 async function retry(order: Failed) {
-  const done = handleAutoPrint(order, { p_a_mano: true })
+  const done = handleAutoPrint(order, 'a_mano')
   redraw()
   await done
 }

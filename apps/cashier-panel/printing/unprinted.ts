@@ -18,30 +18,26 @@ type Unprinted = Pick<
   | 'id'
   | 'mesa_id'
   | 'tipo'
-  | 'estado'
-  | 'por_servir'
   | 'impresa'
-  | 'impresa_hasta'
+  | 'sin_papel_desde'
   | 'lock_expires_at'
   | 'ultimo_error_impresion'
   | 'creado_el'
-  | 'en_cocina_el'
   | 'version'
 >
 
 const lookedForEvery = 15_000
 const minute = 60_000
-/** An older order has long been cooked, or nobody wants its ticket. */
+/** What is older has long been cooked, or was told by word of mouth: a person decides. */
 const printedFor = 30 * minute
 /** What has failed is told until somebody has seen to it, at least in the same service. */
 const toldFor = 12 * 60 * minute
 
-const youngerThan = (age: number) => new Date(serviceTime() - age).toISOString()
-/** What was added to an order on paper is new, however long its guests have been there. */
-const isYoung = ({ creado_el, en_cocina_el, impresa_hasta }: Unprinted) =>
-  impresa_hasta !== null || Date.parse(en_cocina_el ?? creado_el) > serviceTime() - printedFor
-/** What was planned for later is as old as its time in the kitchen. */
-const cameSince = (age: number) => `creado_el.gte.${youngerThan(age)},en_cocina_el.gte.${youngerThan(age)}`
+const isSince = ({ sin_papel_desde }: Unprinted, age: number) =>
+  Date.parse(sin_papel_desde ?? '') > serviceTime() - age
+
+/** To the minute: the same question can be answered with "as before". */
+const longestAgo = () => new Date(Math.floor((serviceTime() - toldFor) / minute) * minute).toISOString()
 
 const unprinted = liveRows<'comandas', Unprinted>('comandas', {
   restaurant: () => restaurant.id,
@@ -49,30 +45,23 @@ const unprinted = liveRows<'comandas', Unprinted>('comandas', {
     backendClient
       .from('comandas')
       .select(
-        'id, mesa_id, tipo, estado, por_servir, impresa, impresa_hasta, lock_expires_at, ultimo_error_impresion, creado_el, en_cocina_el, version',
+        'id, mesa_id, tipo, impresa, sin_papel_desde, lock_expires_at, ultimo_error_impresion, creado_el, version',
       )
       .eq('local_id', restaurant.id)
       .eq('impresa', false)
-      .eq('por_servir', true)
-      .neq('estado', 'cancelada')
-      .or(
-        `${cameSince(printedFor)},and(or(ultimo_error_impresion.not.is.null,impresa_hasta.not.is.null),or(${cameSince(toldFor)}))`,
-      )
-      .order('creado_el')
+      .gte('sin_papel_desde', longestAgo())
+      .order('sin_papel_desde')
       .limit(100),
-  // what has been served was cooked without a ticket
-  isFollowed: order =>
-    !order.impresa &&
-    order.por_servir === true &&
-    order.estado !== 'cancelada' &&
-    (order.ultimo_error_impresion !== null || isYoung(order)),
+  isFollowed: order => !order.impresa && isSince(order, toldFor),
   inOrder: (one, other) => Date.parse(one.creado_el) - Date.parse(other.creado_el),
   changed: redraw,
 })
 
-/** Those of which a person has to know. */
+/** Those of which a person has to know: they have failed, or have waited for a till for too long. */
 export const failedOrders = () =>
-  printsForKitchen() ? unprinted.all().filter(order => order.ultimo_error_impresion) : []
+  printsForKitchen()
+    ? unprinted.all().filter(order => order.ultimo_error_impresion || !isSince(order, printedFor))
+    : []
 
 export function followUnprinted() {
   unprinted.onNews((before, now) => {
@@ -95,6 +84,4 @@ export function followUnprinted() {
 
 /** Nobody is printing it now, and it may be tried. */
 const isDue = (order: Unprinted) =>
-  (order.tipo === 'Mesa' || order.estado !== 'pendiente_pago') &&
-  isYoung(order) &&
-  !(order.lock_expires_at && Date.parse(order.lock_expires_at) > serviceTime())
+  isSince(order, printedFor) && !(order.lock_expires_at && Date.parse(order.lock_expires_at) > serviceTime())

@@ -1,15 +1,13 @@
 /** What the cashier changes in the lines of a bill. A line is found again by what it is: other devices change it too. */
 import { html } from 'lit-html'
-import { deleteUnits, inviteUnit } from '../../../domain/orders/line-changes.ts'
-import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { isDish } from '../../../domain/orders/readers.ts'
 import { type SeenLine, seeLine } from '../../../domain/orders/seen-line.ts'
-import { tableLabel } from '../../../domain/tables.ts'
-import { orders, tables } from '../../shared/dining-room/live.ts'
+import type { SeenDish } from '../../../domain/orders/steps.ts'
+import { orders } from '../../shared/dining-room/live.ts'
 import { markUrgent } from '../../shared/dining-room/urgent-line.ts'
 import { confirmDelete } from '../../shared/kit/index.ts'
+import { stepOn } from '../../shared/take-step.ts'
 import { mostrarNotificacion } from '../notice.ts'
-import { _printCancelTicket } from '../printing/cancel-ticket.ts'
 import { ask } from '../question.ts'
 import { readBillAgain, visit } from './bill.ts'
 import { clearPicks, pickedLines } from './picks.ts'
@@ -48,11 +46,10 @@ export async function inviteItem(orderId: string, position: number) {
   const name = seen.line.parent_menu_id ? seen.line.menu_nombre : seen.line.nombre
   const question = html`¿Invitar a <b>${name}</b>? Se queda en la cuenta sin precio.`
   if (!(await ask('Invitar Producto', question, 'Invitar'))) return
-  const results = await Promise.all(held.map(id => orders.change(id, order => inviteUnit(order, seen))))
-  const error = results.find(result => result.error)?.error
+  const plato = { ...seen, comanda_id: orderId }
+  const { error, done } = await stepOn(orders, held, { que: 'invitar', plato })
   if (error) mostrarNotificacion(`❌ Error al invitar: ${error.message}`, 'error')
-  else if (results.some(result => result.done))
-    mostrarNotificacion(`🎁 ${name}: invitación de la casa`, 'success')
+  else if (done) mostrarNotificacion(`🎁 ${name}: invitación de la casa`, 'success')
   else mostrarNotificacion(`⚠️ ${name}: ya no está en la cuenta`, 'warning')
 }
 
@@ -61,11 +58,12 @@ export async function inviteItem(orderId: string, position: number) {
 export async function deleteFromSummary(orderId: string, position: number) {
   const seen = seeOnBill(orderId, position)
   if (!seen) return
-  const byOrder = new Map(ordersHolding(orderId, seen).map(id => [id, [seen]]))
   const question = isDish(seen.line)
     ? '¿Borrar este producto de la comanda?'
     : '¿Quitar este beneficio del Club? El cliente lo recupera.'
-  if (await confirmDelete(question, '🗑️', 'Borrar')) await remove(byOrder, '❌ Error al borrar')
+  const held = ordersHolding(orderId, seen)
+  if (await confirmDelete(question, '🗑️', 'Borrar'))
+    await remove(held, [{ ...seen, comanda_id: orderId }], '❌ Error al borrar')
 }
 
 export async function deleteSelectedItems() {
@@ -73,34 +71,18 @@ export async function deleteSelectedItems() {
   const products = lines.length === 1 ? 'producto seleccionado' : 'productos seleccionados'
   if (!lines.length) return
   if (!(await confirmDelete(`¿Borrar ${lines.length} ${products}?`, '🗑️', 'Borrar seleccionados'))) return
-  const byOrder = new Map<string, SeenLine[]>()
-  for (const { seen, orderIds } of lines)
-    for (const id of seen ? orderIds : []) byOrder.set(id, [...(byOrder.get(id) ?? []), seen as SeenLine])
+  const platos = lines.flatMap(({ seen, orderIds }) => (seen ? { ...seen, comanda_id: orderIds[0] } : []))
+  const held = [...new Set(lines.flatMap(({ orderIds }) => orderIds))]
   clearPicks()
-  await remove(byOrder, '❌ Error al borrar seleccionados')
+  await remove(held, platos, '❌ Error al borrar seleccionados')
 }
 
-/** The kitchen gets a ticket of what has really been taken off. */
-async function remove(byOrder: Map<string, SeenLine[]>, failure: string) {
-  const results = await Promise.all([...byOrder].map(([id, seen]) => removeFrom(id, seen)))
-  const removed = results.flatMap(result => result.removed)
-  const error = results.find(result => result.error)?.error
+/** The kitchen hears of it by the dishes themselves. */
+async function remove(orderIds: string[], platos: SeenDish[], failure: string) {
+  const { error, done } = await stepOn(orders, orderIds, { que: 'quitar', platos, menus_enteros: true })
   if (error) {
     console.error(failure, error)
     mostrarNotificacion(`${failure}: ${error.message}`, 'error')
-  } else if (!removed.length) mostrarNotificacion('⚠️ Ya no está en la cuenta', 'warning')
-  const [order] = byOrder.keys()
-  const table = tables.get(orders.get(order)?.mesa_id ?? null)
-  if (removed.length) _printCancelTicket(table ? tableLabel(table) : '--', removed)
+  } else if (!done) mostrarNotificacion('⚠️ Ya no está en la cuenta', 'warning')
   await readBillAgain()
-}
-
-async function removeFrom(orderId: string, seen: SeenLine[]) {
-  let removed: OrderLine[] = []
-  const { done, error } = await orders.change(orderId, order => {
-    const deleted = deleteUnits(order, seen)
-    if (deleted) removed = deleted.removed
-    return deleted?.changes ?? null
-  })
-  return { removed: done ? removed : [], error }
 }

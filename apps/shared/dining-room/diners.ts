@@ -1,4 +1,5 @@
 /** How many sit at a table, after it has been opened. */
+import { stepOn } from '../take-step.ts'
 import { orders, tables, unpaidOrdersOf } from './live.ts'
 import type { Table } from './records.ts'
 
@@ -13,7 +14,7 @@ export async function changeDiners(table: Table, diners: number) {
   )
   if (error) return error
   if (!done) return { message: 'los clientes ya no están en la mesa' }
-  for (const { id } of unpaidOrdersOf(table))
-    orders.change(id, ({ datos_cliente }) => ({ datos_cliente: { ...datos_cliente, comensales: diners } }))
+  const ids = unpaidOrdersOf(table).map(({ id }) => id)
+  if (ids.length) void stepOn(orders, ids, { que: 'comensales', comensales: diners })
   return null
 }

@@ -1,7 +1,7 @@
 /** The tables and their orders as they stand now, whoever changes them. */
 import { groupBy } from '../../../domain/group-by.ts'
 import { totalOf } from '../../../domain/orders/prices.ts'
-import { isClosed, isLiveAtTable } from '../../../domain/orders/states.ts'
+import { isClosed, isLiveAtTable, isToBeServed } from '../../../domain/orders/states.ts'
 import { byNumber } from '../../../domain/tables.ts'
 import { backendClient } from '../backend/index.ts'
 import { serviceTime } from '../clock.ts'
@@ -65,7 +65,7 @@ export const orders = liveRows<'comandas', Order>('comandas', {
       .from('comandas')
       .select(
         `id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, urgente, idempotency_key,
-        creado_el, pagado_el, por_servir, kds_archivada, version`,
+        creado_el, pagado_el, por_servir, kds_archivada, impresa, version`,
       )
       .eq('local_id', restaurant.id)
       .or(
@@ -73,7 +73,7 @@ export const orders = liveRows<'comandas', Order>('comandas', {
       ),
   isFollowed: order => liveStates.includes(order.estado) || isStillServed(order),
   inOrder: (one, other) => Date.parse(one.creado_el) - Date.parse(other.creado_el),
-  workedOut: ({ items }) => ({ total: totalOf(items) }),
+  workedOut: ({ items }) => ({ total: totalOf(items), por_servir: isToBeServed(items) }),
   changed: redraw,
 })
 

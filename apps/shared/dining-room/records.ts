@@ -41,6 +41,7 @@ export type Order = Pick<
   | 'pagado_el'
   | 'por_servir'
   | 'kds_archivada'
+  | 'impresa'
   | 'version'
 >
 

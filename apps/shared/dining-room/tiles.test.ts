@@ -40,6 +40,7 @@ const order = (given: Partial<Order>): Order => ({
   pagado_el: null,
   por_servir: true,
   kds_archivada: false,
+  impresa: true,
   version: 0,
   ...given,
 })

@@ -1,9 +1,8 @@
 /** Sends the cart to the kitchen, and releases the courses that were held back. */
 
 import { html, nothing } from 'lit-html'
-import { nextHeldCourse, releaseCourse } from '../../../domain/orders/kitchen-steps.ts'
+import { nextHeldCourse } from '../../../domain/orders/kitchen-steps.ts'
 import { tableLabel } from '../../../domain/tables.ts'
-import { serviceTime } from '../../shared/clock.ts'
 import type { Cart } from '../../shared/dining-room/cart.ts'
 import { dinersAt } from '../../shared/dining-room/diners.ts'
 import { orders, paidOrdersOf } from '../../shared/dining-room/live.ts'
@@ -19,6 +18,7 @@ import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { busyLabel, isBusy, once, topDialog } from '../../shared/kit/index.ts'
 import { session } from '../../shared/session.ts'
+import { stepOn } from '../../shared/take-step.ts'
 import { patiently } from '../../shared/toast.ts'
 import { readUnpaidOrders } from '../checkout/bill.ts'
 import { typedDiners } from '../floor/diners.ts'
@@ -128,13 +128,10 @@ async function release(table: Table, course: number) {
   if (error) return error.message
   const open = [...unpaid, ...paidOrdersOf(table)]
   if (!open.length) return 'No se encontraron comandas activas'
-  const now = new Date(serviceTime()).toISOString()
-  const answers = await Promise.all(
-    open.map(({ id }) => orders.change(id, order => releaseCourse(order, course, now))),
-  )
-  const refused = answers.find(answer => answer.error)?.error
+  const ids = open.map(({ id }) => id)
+  const { error: refused, done } = await stepOn(orders, ids, { que: 'marchar', pase: course })
   if (refused) return refused.message
-  return answers.some(({ done }) => done) ? null : `No hay items en espera del pase ${course}`
+  return done ? null : `No hay items en espera del pase ${course}`
 }
 
 /** Shown while a course waits. */

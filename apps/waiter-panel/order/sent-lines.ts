@@ -1,18 +1,16 @@
 /** What a table has been sent already, line by line: how it stands in the kitchen, and what can still be done to it. */
 import { html, nothing } from 'lit-html'
-import { serveDish } from '../../../domain/orders/kitchen-steps.ts'
-import { deleteLine } from '../../../domain/orders/line-changes.ts'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { quantityOf } from '../../../domain/orders/prices.ts'
 import { courseOf, dishListOf, isToBeChosen, noteOf } from '../../../domain/orders/readers.ts'
-import { placeOf, seeLine } from '../../../domain/orders/seen-line.ts'
+import { seeLine } from '../../../domain/orders/seen-line.ts'
 import { isClosed, stateOf } from '../../../domain/orders/states.ts'
-import { orders, tables } from '../../shared/dining-room/live.ts'
+import { orders } from '../../shared/dining-room/live.ts'
+import { serveDishes } from '../../shared/dining-room/pass.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
-import { tellOthers } from '../../shared/dining-room/sync.ts'
 import { markUrgent } from '../../shared/dining-room/urgent-line.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
-import { idempotencyKey } from '../../shared/idempotency-key.ts'
+import { stepOn } from '../../shared/take-step.ts'
 import { choosePendingDessert } from '../set-menus/later-dessert.ts'
 import { sentOrders } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
@@ -36,9 +34,7 @@ export function sentLines(): SentLine[] {
 export async function toggleItemServed(orderId: string, position: number) {
   const seen = seeLine(orders.get(orderId)?.items ?? [], position)
   if (!seen || stateOf(seen.line) !== 'en_pase') return
-  const { error } = await orders.change(orderId, order => serveDish(order, seen))
-  if (!error) return
-  console.error('Error al servir item:', error)
+  if (await serveDishes([{ ...seen, orderId, label: '' }])) return
   waiterToast('❌ No se pudo marcar como servido. Inténtalo de nuevo.', 3000)
 }
 
@@ -54,20 +50,15 @@ export async function deleteItemFromComanda(orderId: string, position: number) {
   const seen = seeLine(order.items, position)
   if (!seen) return alert('No se pudo localizar el item. Recarga la mesa.')
   if (!confirm(`¿Estás seguro de que deseas borrar "${seen.line.nombre}" del pedido?`)) return
-  let deleted = seen.line
-  const { error, done } = await orders.change(orderId, now => {
-    deleted = now.items[placeOf(now.items, seen)] ?? deleted
-    return deleteLine(now, seen)
-  })
+  const units = Math.ceil(quantityOf(seen.line))
+  const platos = Array.from({ length: units }, () => ({ ...seen, comanda_id: orderId }))
+  const { error, done } = await stepOn(orders, [orderId], { que: 'quitar', platos, menus_enteros: false })
   if (error) {
     console.error('Error al borrar item:', error)
     return alert(`Error al borrar: ${error.message}`)
   }
   if (!done) return alert('No se pudo localizar el item. Recarga la mesa.')
-  const number = tables.get(order.mesa_id)?.numero_mesa ?? order.mesa_id?.slice(0, 6)
-  const mesa_num = String(number ?? '—')
-  tellOthers('print_cancel_item', { id: idempotencyKey(), mesa_num, items: [deleted] })
-  waiterToast(`🚫 Cancelado: ${deleted.nombre}`)
+  waiterToast(`🚫 Cancelado: ${seen.line.nombre}`)
 }
 
 // ---------------------------------------------------------------- one line
@@ -81,14 +72,15 @@ const looks: Record<string, [badge: string, words: string]> = {
 
 export function sentRow({ order, position, line }: SentLine) {
   // what is paid is taken back at the till
-  const bin = isClosed(order)
-    ? nothing
-    : iconButton(
-        'delete',
-        `Borrar ${line.nombre}`,
-        () => deleteItemFromComanda(order.id, position),
-        'opacity-70',
-      )
+  const bin =
+    isClosed(order) || line.pagado_el
+      ? nothing
+      : iconButton(
+          'delete',
+          `Borrar ${line.nombre}`,
+          () => deleteItemFromComanda(order.id, position),
+          'opacity-70',
+        )
   if (isToBeChosen(line)) return pendingDessert(order, position, line, bin)
   const state = stateOf(line)
   const [badge, words] = looks[state] ?? ['bg-base-200', 'SERVIDO']

@@ -1,6 +1,6 @@
 /** What was chosen leaves the builder: into the cart, to the kitchen at once, or into the line that waited for it. */
-import { chooseDessert } from '../../../domain/orders/line-changes.ts'
-import { isClosed } from '../../../domain/orders/states.ts'
+import { isPaid, isWaitingDessert } from '../../../domain/orders/line-changes.ts'
+import { placeOf } from '../../../domain/orders/seen-line.ts'
 import {
   chosenDessert,
   menusFor,
@@ -18,6 +18,7 @@ import {
 } from '../../shared/dining-room/set-menus/run.ts'
 import { sendCourses } from '../../shared/dining-room/set-menus/send-courses.ts'
 import { redraw } from '../../shared/draw.ts'
+import { stepOn } from '../../shared/take-step.ts'
 import { waiterToast } from '../toast.ts'
 
 /** "AÑADIR": every course of which something was chosen. */
@@ -36,18 +37,22 @@ export function confirmDmSelectionModal() {
 async function storeLaterDessert(run: MenuRun, { orderId, seen }: WaitingLine) {
   const dessert = chosenDessert(run.composition)
   if (!dessert || run.sending) return
+  const plato = { ...seen, comanda_id: orderId }
   const order = orders.get(orderId)
-  if (order && isClosed(order) && dessert.suplemento > 0)
+  const line = order?.items[placeOf(order.items, seen, isWaitingDessert)]
+  if (order && line && isPaid(order, line) && dessert.suplemento > 0)
     return alert('El menú ya está pagado: elige un postre sin suplemento, o añádelo aparte.')
   changeRun({ sending: true })
-  const { error, done } = await orders.change(orderId, order => chooseDessert(order, seen, dessert))
+  const { error, done } = await stepOn(orders, [orderId], { que: 'postre', plato, postre: dessert })
   run.sending = false
   if (error) {
     redraw()
     return alert(`Error al actualizar el postre: ${error.message}`)
   }
   if (menuRun() === run) endRun()
-  waiterToast(done ? '¡Postre actualizado!' : 'El postre ya estaba elegido')
+  waiterToast(
+    done ? '¡Postre actualizado!' : line ? 'El postre ya estaba elegido' : 'Ese menú ya no está en la cuenta',
+  )
 }
 
 /** Sends one course of all menus as an order of its own. */

@@ -4,7 +4,8 @@ import { beforeEach, expect, test } from 'vitest'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { aRestaurant, callFunction, literal, staff } from '../../../tests/support/callers.ts'
-import { db, sql, startService } from '../../../tests/support/site.ts'
+import { db, service, sql, startService } from '../../../tests/support/site.ts'
+import { take, takeOff } from '../../../tests/support/steps.ts'
 import type { Caller } from '../../server/database/index.ts'
 
 startService()
@@ -112,11 +113,12 @@ test('the line of a benefit is neither copied nor revived: the member would have
   const write = (text: string) => db.as(cashier, query => query(text))
   const copy = `insert into comandas (local_id, mesa_id, items) select local_id, mesa_id, items from comandas where id = '${id}'`
   await expect(write(copy)).rejects.toMatchObject({ code: '42501' })
-  const mark = (state: string) =>
-    write(`update comandas set items = jsonb_set(items, '{1,estado_item}', '"${state}"') where id = '${id}'`)
-  await mark('cancelado')
+  const [, benefit] = (await read()).comandas[0].items
+  await takeOff(service, cashier, id, benefit)
   expect(await balance()).toMatchObject({ cashback: 12 })
-  await expect(mark('servido')).rejects.toMatchObject({ code: '42501' })
+  const gone = { comanda_id: id, position: 1, line: benefit }
+  const platos = [{ ...gone, de: 'en_cocina', a: 'servido' } as const]
+  expect((await take(service, cashier, [id], { que: 'mover', platos })).hecho).toBe(false)
 })
 
 test('where money has no cents, cashback has none either', async () => {

@@ -6,6 +6,7 @@ import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { account, aRestaurant, callFunction, literal, nobody, staff } from '../../../tests/support/callers.ts'
 import { db, service, sql, startService } from '../../../tests/support/site.ts'
+import { takeOff } from '../../../tests/support/steps.ts'
 import takeClubPrize from '../../functions/take-club-prize.ts'
 import { forDiner } from '../../server/at-table.ts'
 import type { Caller } from '../../server/database/index.ts'
@@ -145,9 +146,10 @@ test('cashback in the cart comes off the balance once, never beyond what is owed
 
   // on the bill it is a benefit as the till gives them
   const cashier = await staff(db, restaurant, 'Cajero')
-  await db.as(cashier, query =>
-    query(`update comandas set items = items - 0 where mesa_id = '${table}' and items @? '$[0].club_meta'`),
+  const [{ id: order, line }] = await sql<{ id: string; line: OrderLine }>(
+    `select id::text, items -> 0 as line from comandas where mesa_id = '${table}' and items @? '$[0].club_meta'`,
   )
+  await takeOff(service, cashier, order, line)
   expect(await due()).toBe(8)
   expect(await balance(id)).toMatchObject({ cashback: 30 })
 
@@ -292,7 +294,6 @@ test('whatever two phones of one member, other guests and a till do at once, no 
   await enter(eva, other)
   await give(id, 20)
   await Promise.all([eat(40), eat(40, other)])
-  const cashier = await staff(db, restaurant, 'Cajero')
   const rows = Array.from({ length: 16 }, () => randomUUID())
   const phones = rows.map((_, place) => (place % 2 ? phone : other))
   const everything = () =>
@@ -315,11 +316,7 @@ test('whatever two phones of one member, other guests and a till do at once, no 
       ...rows.slice(0, round * 4 + 2).map((row, place) => remove(eva, row, phones[place])),
       send(eva),
       send(eva),
-      db.as(cashier, query =>
-        query(
-          `update comandas set estado = 'cancelada' where mesa_id = '${table}' and estado <> 'cancelada'`,
-        ),
-      ),
+      sql(`update comandas set estado = 'cancelada' where mesa_id = '${table}' and estado <> 'cancelada'`),
     ])
     // refused by a rule, never stuck in each other
     const codes = tries.flatMap(one => (one.status === 'rejected' ? one.reason.code : []))

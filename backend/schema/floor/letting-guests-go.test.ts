@@ -113,7 +113,7 @@ test('guests who have paid get their last course and dessert, another round is c
   const change = async (steps: (items: OrderLine[]) => object) => {
     const [{ items }] = await sql<{ items: OrderLine[] }>(`select items from comandas where id = '${meal}'`)
     const changes = Object.entries(steps(items)).map(([column, value]) => `${column} = ${literal(value)}`)
-    await db.as(waiter, query => query(`update comandas set ${changes} where id = '${meal}'`))
+    await sql(`update comandas set ${changes} where id = '${meal}'`)
   }
   await change(items => {
     const seen = { position: 1, line: items[1] }

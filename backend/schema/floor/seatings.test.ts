@@ -1,8 +1,10 @@
 /** Seatings and orders: what opening, freeing, moving and late writes do to them. */
 import { randomUUID } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
+import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { account, aRestaurant, staff } from '../../../tests/support/callers.ts'
 import { db, service, startService } from '../../../tests/support/site.ts'
+import { take, takeOff } from '../../../tests/support/steps.ts'
 import type { Caller } from '../../server/database/index.ts'
 
 startService()
@@ -184,21 +186,21 @@ test('two waiters who ask for a bar table get two, and a table is used again onc
   expect((await barTable()).id).toBe(second.id)
 })
 
-test('the kitchen can finish the lines of a paid order, but nobody reopens or cancels it', async () => {
+test('the kitchen can finish the lines of a paid order, but nobody takes them off', async () => {
   const table = await aTable('1')
   const { id } = await order(table, 15)
-  const change = (caller: Caller, set: string) =>
-    db.as(caller, query => query(`update comandas set ${set} where id = $1::text::uuid`, [id]))
-  for (const set of [`estado = 'pagada', pagado = true`, 'pagado = false'])
-    await db.withAllRights(query => query(`update comandas set ${set} where id = $1::text::uuid`, [id]))
-  await change(kitchen, `estado = 'listo', items = jsonb_set(items, '{0,estado_item}', '"servido"')`)
+  await db.withAllRights(query =>
+    query(`update comandas set estado = 'pagada', pagado = true where id = $1::text::uuid`, [id]),
+  )
+  const { items } = (await row('comandas', id)) as { items: OrderLine[] }
+  const plato = { comanda_id: id, position: 0, line: items[0], de: 'en_cocina', a: 'servido' } as const
+  expect((await take(service, kitchen, [id], { que: 'mover', platos: [plato] })).hecho).toBe(true)
+  expect((await takeOff(service, waiter, id, items[0])).hecho).toBe(false)
   expect(await row('comandas', id)).toMatchObject({
     estado: 'pagada',
     pagado: true,
     items: [{ estado_item: 'servido' }],
   })
-  for (const set of [`estado = 'cancelada'`, `items = '[]'`])
-    await expect(change(waiter, set)).rejects.toThrow('La comanda ya está cobrada.')
 })
 
 test('the kitchen follows an order, paid or not, until the last dish is served or cancelled', async () => {
@@ -285,32 +287,9 @@ test('a diner reads no more of the last guests for being signed in', async () =>
     expect(await read(hidden)).toMatchObject({ code: '42501' })
 })
 
-test('only payments close a bill: no page marks anything as paid, cooks change no amounts', async () => {
+test('a waiter takes nothing off a bill, and no page sends an order as paid', async () => {
   const table = await aTable('1')
   const { id } = await order(table, 30)
-  const change = (caller: Caller, set: string) =>
-    db.as(caller, query =>
-      query(`update comandas set ${set} where id = $1::text::uuid returning estado`, [id]),
-    )
-  const cashier = await staff(db, restaurant, 'Cajero')
-  const email = `${randomUUID()}@casa.es`
-  const owner = await account(db, email)
-  await db.withAllRights(query =>
-    query('update locales set owner_email = $2 where id = $1::text::uuid', [restaurant, email]),
-  )
-  for (const [caller, set] of [
-    [cashier, 'pagado = true'],
-    [cashier, `estado = 'pagada'`],
-    [cashier, `items = jsonb_set(items, '{0,pagado_el}', '"2026-05-04T20:00:00Z"')`],
-    [owner, `estado = 'pagada'`],
-    [waiter, 'total = 3'],
-    [waiter, `items = jsonb_set(items, '{0,precio_unitario}', '3')`],
-    [kitchen, `items = jsonb_set(items, '{0,precio_unitario}', '3')`],
-    [kitchen, `estado = 'cancelada'`],
-    [kitchen, `tipo = 'Para Llevar'`],
-    [waiter, `datos_cliente = '{"tipo_cobro": "plataforma"}'`],
-  ] as const)
-    await expect(change(caller, set)).rejects.toMatchObject({ code: '42501' })
   const discounts = [
     `update mesas set descuento_aplicado = true, valor_descuento_actual = '-100%' where id = $1::text::uuid`,
     `select rpc_cobrar_mesa(id, sesion_actual_id, array['${id}'::uuid], 0, 'Efectivo', 'free', p_descuento_pct => 100)
@@ -319,6 +298,4 @@ test('only payments close a bill: no page marks anything as paid, cooks change n
   for (const discount of discounts)
     await expect(db.as(waiter, query => query(discount, [table]))).rejects.toMatchObject({ code: '42501' })
   await expect(order(table, 30, '{"estado": "pagada"}')).rejects.toMatchObject({ code: '42501' })
-
-  expect(await change(kitchen, `estado = 'listo'`)).toEqual([{ estado: 'listo' }])
 })

@@ -349,7 +349,7 @@ describe.each([
       'productos_catalogo',
       'tareas_cocina',
     ],
-    changes: [...recipes, 'comandas', 'tareas_cocina'],
+    changes: [...recipes, 'tareas_cocina'],
     calls: ['rpc_pasar_pedido', 'rpc_pasar_pedido_cocina', 'rpc_anadir_al_pedido_cocina'].concat([
       'compras_recurrentes',
       'rpc_guardar_ficha_receta',
@@ -396,8 +396,6 @@ describe.each([
       'rpc_emitir_ticket_fiscal',
       'rpc_enlace_factura',
       'rpc_registrar_pago',
-      'rpc_tomar_impresion',
-      'rpc_anotar_impresion',
       'rpc_soy_la_primera',
       'rpc_canjear_club',
       'rpc_canjear_regalo',

@@ -155,7 +155,7 @@ test.each<[string, string[], string[], string[], string[], string[]]>([
   ['filter by contact', [], [], ['contact'], ['contact'], ['contact']],
   ['filter by code', [], [], [], [], ['code']],
   ['embedded rows', [], [], [], ['contact', 'past'], ['contact', 'code', 'past']],
-  ['a change that reads back', [], [], [], ['contact'], ['contact', 'code']],
+  ['a change that reads back', [], [], [], [], ['code']],
   ['functions that answer with rows', [], [], [], ['contact'], ['contact']],
   ['live changes', [], [], ['contact'], ['contact', 'past'], ['contact', 'code', 'past']],
 ])('%s', async (road, ...expected) => {
@@ -171,25 +171,4 @@ test('nobody finds out a code by following changes of the table that has it', as
   )
   expect(await new Promise(resolve => changes.join(resolve))).toBe('ERROR')
   changes.leave()
-})
-
-test('a waiter takes back the last dish of guests who sat down yesterday', async () => {
-  const [{ id }] = await sql(
-    `insert into comandas (local_id, mesa_id, creado_el, items)
-     select local_id, id, now() - interval '2 days', '[{"nombre": "Café", "cantidad": 1}]' from mesas returning id::text`,
-  )
-  const [taken] = JSON.parse(
-    await ask(callers.Camarero, `comandas?id=eq.${id}`, 'PATCH', { items: [], estado: 'cancelada' }),
-  )
-  expect(taken.estado).toBe('cancelada')
-})
-
-test('who sees no contact writes an order back without it, and nothing is lost', async () => {
-  const [{ datos_cliente }] = JSON.parse(await ask(callers.Camarero, `comandas?id=eq.${delivery}`))
-  expect(datos_cliente).toEqual({ nombre: 'Ana', comensales: 2 })
-  await ask(callers.Camarero, `comandas?id=eq.${delivery}`, 'PATCH', {
-    datos_cliente: { ...datos_cliente, comensales: 3 },
-  })
-  const [{ bag }] = await sql(`select datos_cliente as bag from comandas where id = '${delivery}'`)
-  expect(bag).toEqual({ nombre: 'Ana', comensales: 3, ...contact })
 })

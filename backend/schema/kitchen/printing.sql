@@ -1,67 +1,36 @@
--- Kitchen tickets: every order is printed once, by whichever till takes it first.
+-- Kitchen tickets: every order is printed once, by whichever till takes it first. What paper has said stands in each dish.
 
 /**
- * Takes an order for printing and answers it as it stands; nothing when it is not to be printed, or not by this page. Of
- * all tills that ask at once, one gets it. It is that page's for half a minute, and for longer if it asks again. A till
- * that died in between leaves it to the next one, which cannot know whether the ticket is out (`impresion_dudosa`).
- * `p_pagina` is the device's id and, after a blank, one of the page alone.
- *
- * What has failed is tried again by itself after a while, nine times at most, and never when the ticket may be out: then
- * a person asks for it (`p_a_mano`). `p_otra_vez` prints an order again that has been printed.
+ * How many dishes of an order stand otherwise than the kitchen's paper says: `owedOnPaper` of `domain/orders/paper.ts`. What is
+ * taken along and planned for later waits for its hour.
  */
-create function public.rpc_tomar_impresion(
-  p_comanda_id uuid, p_pagina text, p_a_mano boolean default false, p_otra_vez boolean default false
-) returns setof public.comandas language plpgsql security definer set search_path = '' as $$
-begin
-  perform access.must_work_for((select local_id from public.comandas where id = p_comanda_id), 'Cajero');
-  return query update public.comandas set
-    impresa = false,
-    device_imprimiendo = p_pagina,
-    lock_expires_at = now() + interval '30 seconds',
-    impresion_dudosa = not p_otra_vez and (impresion_dudosa or coalesce(device_imprimiendo <> p_pagina, false)),
-    impresa_en = case when p_otra_vez then '{}' else impresa_en end,
-    impresa_hasta = case when not p_otra_vez then impresa_hasta end
-  where id = p_comanda_id and (p_otra_vez or not impresa) and estado <> 'cancelada'
-    -- what is planned for later waits for its hour
-    and (tipo = 'Mesa' or estado <> 'pendiente_pago')
-    and case
-      when device_imprimiendo = p_pagina then true
-      when device_imprimiendo is not null then lock_expires_at < now()
-      when p_a_mano or p_otra_vez or ultimo_error_impresion is null then true
-      else lock_expires_at < now() and intentos_impresion < 9 and not impresion_dudosa
-    end
-  returning *;
-end $$;
+create function private.owed_on_paper(placed public.comandas) returns integer
+  language sql immutable set search_path = '' as $$
+  select case when placed.tipo <> 'Mesa' and placed.estado in ('abierta', 'pendiente_pago') then 0 else
+    jsonb_array_length(jsonb_path_query_array(placed.items, '$[*] ? (
+      !(@.es_descuento == true || @.es_club_discount == true || @.nombre == "Para más tarde")
+      && (@.estado_item == "cancelado" && (@.papel.dice != "cancelado" || !exists(@.papel) && exists(@.en_impresora))
+        || (!exists(@.estado_item) || @.estado_item == "en_cocina" || @.estado_item == "en_espera")
+          && (!exists(@.papel) || @.papel.dice == "cancelado" || $mesa != null && !(@.papel.mesa == $mesa)
+            || @.papel.dice == "en_espera" && !(@.estado_item == "en_espera"))))',
+      jsonb_build_object('mesa', placed.mesa_id))) end
+$$;
 
-/**
- * Notes what became of an order's tickets: all are out, or `p_error` says why not. Then `p_impresa_en` names those that
- * are, and `p_dudosa` says that another may be. `p_hasta` is the last of the dishes added later that the tickets had: what has
- * come since is still to be printed. Answers whether the order was still this page's.
- */
-create function public.rpc_anotar_impresion(
-  p_comanda_id uuid, p_pagina text, p_error text default null, p_impresa_en text[] default '{}',
-  p_dudosa boolean default false, p_hasta integer default null
-) returns boolean language plpgsql security definer set search_path = '' as $$
+create function private.count_owed_paper() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+declare owed integer := private.owed_on_paper(new);
 begin
-  perform access.must_work_for((select local_id from public.comandas where id = p_comanda_id), 'Cajero');
-  if p_error is null then
-    update public.comandas set impresa = (private.last_added(items) > p_hasta) is not true,
-      impresa_hasta = coalesce(p_hasta, private.last_added(items)), impresa_en = '{}',
-      impresa_el = now(), impresa_por_device = split_part(p_pagina, ' ', 1),
-      ultimo_error_impresion = null, impresion_dudosa = false, device_imprimiendo = null, lock_expires_at = null
-    where id = p_comanda_id and not impresa;
-  else
-    update public.comandas set intentos_impresion = intentos_impresion + 1, ultimo_error_impresion = p_error,
-      -- what is out lacks what has come since: all of it is printed anew
-      impresa_en = case when private.last_added(items) > p_hasta then '{}' else p_impresa_en end,
-      impresion_dudosa = p_dudosa or coalesce(private.last_added(items) > p_hasta and p_impresa_en <> '{}', false),
-      device_imprimiendo = null, lock_expires_at = now() + interval '30 seconds'
-    where id = p_comanda_id and not impresa and device_imprimiendo = p_pagina;
+  new.impresa := owed = 0;
+  if new.impresa then
+    new.sin_papel_desde := null;
+  elsif tg_op = 'INSERT' or owed > private.owed_on_paper(old) then
+    new.sin_papel_desde := now();
   end if;
-  return found;
+  return new;
 end $$;
-
-grant execute on function public.rpc_tomar_impresion, public.rpc_anotar_impresion to zantivo_account, zantivo_staff;
+-- by their name after all that changes its dishes
+create trigger paper_owed before insert or update on public.comandas
+  for each row execute function private.count_owed_paper();
 
 -- ---------------------------------------------------------------- what all tills hear at once
 

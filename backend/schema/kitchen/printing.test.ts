@@ -1,53 +1,77 @@
-/** Who prints an order, however many tills are there, and what they remember of what went wrong. */
+/** Who prints an order, however many tills are there, and what the kitchen's paper says by it. */
 import { beforeAll, expect, test } from 'vitest'
+import type { LineState, OrderLine } from '../../../domain/orders/order-line.ts'
+import { owedOnPaper } from '../../../domain/orders/paper.ts'
+import { isToBeServed } from '../../../domain/orders/states.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { aRestaurant, staff } from '../../../tests/support/callers.ts'
-import { db, sql, startService } from '../../../tests/support/site.ts'
+import { dice } from '../../../tests/support/dice.ts'
+import { db, service, sql, startService } from '../../../tests/support/site.ts'
+import notePrinting from '../../functions/note-printing.ts'
+import takePrinting from '../../functions/take-printing.ts'
 import type { Caller } from '../../server/database/index.ts'
 
 startService()
 
 let restaurant: string
+let table: string
 let cashier: Caller
 beforeAll(async () => {
   restaurant = await aRestaurant(db)
   cashier = await staff(db, restaurant, 'Cajero')
+  ;[{ id: table }] = await sql<{ id: string }>(
+    `insert into mesas (local_id) values ('${restaurant}') returning id`,
+  )
 })
 
 const sent = async (more: Partial<Rows['comandas']> = {}) => {
-  const { tipo = 'Mesa', estado = 'en_cocina' } = more
+  const { tipo = 'Mesa', estado = 'en_cocina', items = [{ nombre: 'Sopa' }] } = more
   const [{ id }] = await sql<{ id: string }>(
-    'insert into comandas (local_id, tipo, estado) values ($1::text::uuid, $2, $3) returning id',
-    restaurant,
+    `insert into comandas (local_id, mesa_id, tipo, estado, items)
+     values ('${restaurant}', case $1 when 'Mesa' then '${table}'::uuid end, $1, $2, $3::text::jsonb) returning id`,
     tipo,
     estado,
+    JSON.stringify(items),
   )
   return id
 }
 
 /** Answers whether the order is the till's now, and whether its ticket may be out already. */
-const take = async (order: string, till: string, how: 'p_a_mano' | 'p_otra_vez' | '' = '') => {
-  const [taken] = await db.as(cashier, query =>
-    query<Rows['comandas']>(
-      `select * from rpc_tomar_impresion($1::text::uuid, $2 ${how && `, ${how} => true`})`,
-      [order, till],
-    ),
+const take = async (order: string, pagina: string, como?: 'a_mano' | 'otra_vez') => {
+  const { comandas } = await takePrinting(
+    { comandas: [order], pagina, ...(como && { como }) },
+    cashier,
+    service.ground,
   )
-  return taken ? (taken.impresion_dudosa ? 'maybe out' : 'taken') : 'no'
+  return comandas[0] ? (comandas[0].impresion_dudosa ? 'maybe out' : 'taken') : 'no'
 }
 
-const note = (order: string, till: string, error: string | null = null, doubt = false) =>
-  db.as(cashier, async query => {
-    const [{ noted }] = await query<{ noted: boolean }>(
-      `select rpc_anotar_impresion($1::text::uuid, $2, $3, '{cocina}', $4::text::boolean) as noted`,
-      [order, till, error, String(doubt)],
-    )
-    return noted
-  })
+const note = (order: string, pagina: string, error?: string, dudosa = false, impresa_en: string[] = []) =>
+  notePrinting(
+    { comandas: [order], pagina, ...(error && { fallo: { error, dudosa, impresa_en } }) },
+    cashier,
+    service.ground,
+  )
 
 /** The half minute of a till, or of a pause, is over. */
 const later = (order: string) =>
   sql(`update comandas set lock_expires_at = now() - interval '1 second' where id = $1::text::uuid`, order)
+
+const change = (order: string, line: Partial<OrderLine>) =>
+  sql(
+    `update comandas set items = jsonb_set(items, '{0}', items -> 0 || $2::text::jsonb) where id = $1::text::uuid`,
+    order,
+    JSON.stringify(line),
+  )
+
+/** What paper says of the first dish, and whether all is told. */
+const paper = async (order: string) => {
+  const [row] = await sql<{ dice: string | null; impresa: boolean }>(
+    `select items -> 0 -> 'papel' ->> 'dice' as dice, impresa from comandas where id = $1::text::uuid`,
+    order,
+  )
+  return row
+}
 
 test('of three tills that ask at once one prints an order, and nobody after it', async () => {
   for (let round = 0; round < 5; round++) {
@@ -55,21 +79,23 @@ test('of three tills that ask at once one prints an order, and nobody after it',
     const answers = await Promise.all(['1', '2', '3'].map(till => take(order, till)))
     expect([...answers].sort()).toEqual(['no', 'no', 'taken'])
     await note(order, `${answers.indexOf('taken') + 1}`)
+    expect(await paper(order)).toEqual({ dice: 'en_cocina', impresa: true })
     expect(await take(order, '4')).toBe('no')
-    expect(await take(order, '4', 'p_a_mano')).toBe('no')
+    expect(await take(order, '4', 'a_mano')).toBe('no')
   }
 })
 
 test('a till that died leaves its order to another, which knows that the ticket may be out', async () => {
   const order = await sent()
   expect(await take(order, '1')).toBe('taken')
-  expect(await take(order, '1')).toBe('taken')
-  expect(await take(order, '2', 'p_a_mano')).toBe('no')
+  expect(await take(order, '2', 'a_mano')).toBe('no')
   await later(order)
   expect(await take(order, '2')).toBe('maybe out')
   // the first one was only slow: what it says of a failure is not true any more
-  expect(await note(order, '1', 'sin papel')).toBe(false)
-  expect(await note(order, '2')).toBe(true)
+  await note(order, '1', 'sin papel')
+  expect(await take(order, '3')).toBe('no')
+  await note(order, '2')
+  expect(await paper(order)).toMatchObject({ impresa: true })
 })
 
 test('what failed is tried again after a pause, by hand at once, and by hand alone when in doubt', async () => {
@@ -77,46 +103,66 @@ test('what failed is tried again after a pause, by hand at once, and by hand alo
   await take(order, '1')
   await note(order, '1', 'sin papel')
   expect(await take(order, '2')).toBe('no')
-  expect(await take(order, '2', 'p_a_mano')).toBe('taken')
+  expect(await take(order, '2', 'a_mano')).toBe('taken')
   await note(order, '2', 'sin papel')
   await later(order)
   expect(await take(order, '1')).toBe('taken')
   await note(order, '1', 'no ha contestado', true)
   await later(order)
   expect(await take(order, '1')).toBe('no')
-  expect(await take(order, '1', 'p_a_mano')).toBe('maybe out')
+  expect(await take(order, '1', 'a_mano')).toBe('maybe out')
   await note(order, '1')
-  expect(await take(order, '2', 'p_otra_vez')).toBe('taken')
+  expect(await take(order, '2', 'otra_vez')).toBe('taken')
 })
 
-test('what is planned for later or cancelled is not printed', async () => {
-  expect(await take(await sent({ tipo: 'Para Llevar', estado: 'pendiente_pago' }), '1', 'p_a_mano')).toBe(
-    'no',
-  )
+test('what is planned for later is not printed before its hour', async () => {
+  expect(await take(await sent({ tipo: 'Para Llevar', estado: 'pendiente_pago' }), '1', 'a_mano')).toBe('no')
   expect(await take(await sent({ tipo: 'Para Llevar' }), '1')).toBe('taken')
-  expect(await take(await sent({ estado: 'cancelada' }), '1', 'p_otra_vez')).toBe('no')
 })
 
-test('a dish that is added while its order is being printed is still to be printed, on its own', async () => {
-  const order = await sent()
-  const printedUntil = async (until: number) => {
-    await db.as(cashier, query =>
-      query('select rpc_anotar_impresion($1::text::uuid, $2, p_hasta => $3::text::integer)', [
-        order,
-        '1',
-        String(until),
-      ]),
+test.each<[what: string, fails: boolean | 'doubt', impresa: boolean]>([
+  ['printed', false, false],
+  ['not printed', true, true],
+  ['perhaps printed', 'doubt', false],
+])(
+  'a dish that is cancelled while its ticket is being %s: the kitchen is told unless it never knew',
+  async (_, fails, impresa) => {
+    const order = await sent()
+    await take(order, '1')
+    await change(order, { estado_item: 'cancelado' })
+    await note(order, '1', fails ? 'sin papel' : undefined, fails === 'doubt')
+    expect((await paper(order)).impresa).toBe(impresa)
+  },
+)
+
+test('the database judges dishes as the pages do: whether paper lacks something, and whether something is to be served', async () => {
+  const { upTo, one, often } = dice(7)
+  const states: (LineState | undefined)[] = [
+    ...([undefined, 'en_espera', 'en_cocina', 'en_pase', 'servido'] as const),
+    ...(['listo', 'entregado', 'cancelado'] as const),
+  ]
+  const said = () => ({
+    dice: one(['en_espera', 'en_cocina', 'cancelado'] as const),
+    mesa: one([table, 'otra']),
+  })
+  for (let round = 0; round < 150; round++) {
+    const items = Array.from({ length: 1 + upTo(2) }, (): OrderLine => {
+      const estado_item = one(states)
+      return {
+        nombre: one(['Sopa', 'Flan', 'Para más tarde']),
+        ...(estado_item && { estado_item }),
+        ...(often(0.6) && { papel: said() }),
+        ...(often(0.2) && { en_impresora: said() }),
+        ...(often(0.1) && { es_descuento: true }),
+      }
+    })
+    const [row] = await sql(
+      `select impresa, por_servir from comandas where id = $1::text::uuid`,
+      await sent({ items }),
     )
-    const [row] = await sql('select impresa, impresa_hasta from comandas where id = $1::text::uuid', order)
-    return row
+    expect(row, JSON.stringify(items)).toEqual({
+      impresa: items.every(dish => !owedOnPaper(dish, table).length),
+      por_servir: isToBeServed(items),
+    })
   }
-  expect(await take(order, '1')).toBe('taken')
-  await sql(
-    `update comandas set items = '[{"nombre": "Flan", "anadido": 1}]' where id = $1::text::uuid`,
-    order,
-  )
-  expect(await printedUntil(0)).toEqual({ impresa: false, impresa_hasta: 0 })
-  expect(await take(order, '1')).toBe('taken')
-  expect(await printedUntil(1)).toEqual({ impresa: true, impresa_hasta: 1 })
-  expect(await take(order, '2')).toBe('no')
 })

@@ -1,8 +1,8 @@
 /** What set menus cost whose dishes are sent in several orders, deleted, paid and chosen late, by several waiters. */
 import { beforeEach, expect, test } from 'vitest'
-import { chooseDessert, deleteLine } from '../../../domain/orders/line-changes.ts'
+import { chooseDessert } from '../../../domain/orders/line-changes.ts'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
-import { seeLine } from '../../../domain/orders/seen-line.ts'
+import { type SeenLine, seeLine } from '../../../domain/orders/seen-line.ts'
 import type { Order } from '../../../domain/orders/states.ts'
 import {
   addDish,
@@ -17,7 +17,8 @@ import {
   startMenu,
 } from '../../../domain/set-menus/index.ts'
 import { aRestaurant, staff } from '../../../tests/support/callers.ts'
-import { db, sql, startService } from '../../../tests/support/site.ts'
+import { db, service, sql, startService } from '../../../tests/support/site.ts'
+import { takeOff } from '../../../tests/support/steps.ts'
 import { menuOfTheDay as menu } from '../../demo/set-menus.ts'
 import type { Caller } from '../../server/database/index.ts'
 
@@ -89,37 +90,13 @@ async function resume(...names: string[]) {
   return linesOf(choose(resumeMenu(unfinished, 2), ...names))
 }
 
-/** Changes an order as a handset does, also when it has to try again; gives the total that the answer names. */
-async function change(
-  id: string,
-  name: string,
-  step: (order: Order, place: number) => object | null,
-): Promise<number> {
-  const [order] = await db.as(waiter, query =>
-    query<Order>('select * from comandas where id = $1::text::uuid', [id]),
-  )
-  const place = order.items.findIndex(({ nombre }) => nombre === name)
-  const changes = step(order, place) as { items: OrderLine[]; estado?: string }
-  try {
-    const [stored] = await db.as(waiter, query =>
-      query<{ total: string }>(
-        `update comandas set items = $2::text::jsonb, estado = coalesce($3, estado) where id = $1::text::uuid
-         returning total::text`,
-        [id, JSON.stringify(changes.items), changes.estado ?? null],
-      ),
-    )
-    return Number(stored.total)
-  } catch (error) {
-    if ((error as { code?: string }).code !== '40P01') throw error
-    return change(id, name, step)
-  }
+/** A waiter deletes a dish; gives the total that the answer names. */
+async function remove(id: string, name: string): Promise<number> {
+  const [{ items }] = await sql<{ items: OrderLine[] }>(`select items from comandas where id = '${id}'`)
+  const line = items.find(({ nombre }) => nombre === name) as OrderLine
+  const { comandas } = await takeOff(service, waiter, id, line, false)
+  return comandas[0].total
 }
-
-const remove = (id: string, name: string) =>
-  change(id, name, (order, place) => {
-    const seen = seeLine(order.items, place)
-    return seen && deleteLine(order, seen)
-  })
 
 test('a menu costs its price once, whichever of its dishes go and in whichever order the others are', async () => {
   const first = await send(linesOf(choose(startMenu(menu, 1), 'Gazpacho')))
@@ -142,11 +119,14 @@ test('a dessert left for later is no dish: a menu of nothing else is free, until
   const order = await send(linesOf(choose(startMenu(menu, 1), 'Gazpacho', 'Para más tarde')))
   expect(await remove(order, 'Gazpacho')).toBe(0)
   const dessert = { nombre: 'Tarta de queso', suplemento: 1.5 }
-  const chosen = await change(order, 'Para más tarde', (stored, place) => {
-    const seen = seeLine(stored.items, place)
-    return seen && chooseDessert(stored, seen, dessert)
-  })
-  expect(chosen).toBe(18)
+  const [stored] = await sql<Order>(`select items, estado, pagado from comandas where id = '${order}'`)
+  const place = stored.items.findIndex(({ nombre }) => nombre === 'Para más tarde')
+  const chosen = chooseDessert(stored, seeLine(stored.items, place) as SeenLine, dessert)
+  await sql(
+    `update comandas set items = $1::text::jsonb where id = '${order}'`,
+    JSON.stringify(chosen?.items),
+  )
+  expect((await bill()).owed).toBe(18)
 })
 
 test('the surcharge for a course taken twice goes with one of its dishes', async () => {
@@ -201,7 +181,7 @@ test('dishes of one menu that go at once from two orders leave its price on the 
   const second = await send(await resume('Dorada a la plancha'))
   await send(await resume('Flan casero'))
   const cancel = `update comandas set estado = 'cancelada' where id = $1::text::uuid`
-  await Promise.all([db.as(waiter, query => query(cancel, [first])), remove(second, 'Dorada a la plancha')])
+  await Promise.all([sql(cancel, first), remove(second, 'Dorada a la plancha')])
   expect(await bill()).toEqual({ owed: 16.5, dishes: [['Flan casero 16.5']] })
 })
 

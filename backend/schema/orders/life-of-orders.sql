@@ -1,5 +1,5 @@
--- An order's life: what is done each time it is sent or changed, in this order, whoever does it, and what each role may do
--- to it from its pages. It is charged, moved, handed over and given back by functions of their own, which write it too.
+-- An order's life: what is done each time it is sent or changed, in this order, whoever does it. Food stands in its dishes,
+-- money in the order: `estado_item` alone says what is to be cooked.
 
 -- ---------------------------------------------------------------- sent
 
@@ -30,7 +30,7 @@ begin
   if old.estado in ('pagada', 'cancelada') then
     if old.estado = 'pagada' and new.estado = 'cancelada' and (old.mesa_id is null or not new.pagado)
       or old.pagado and new.total < old.total and new.items = old.items then
-      -- its money was given back, all of it or a part
+      -- its money was given back, all of it or a part: that stops no kitchen
       return new;
     elsif old.estado = 'pagada' and (new.estado = 'cancelada' or new.total <> old.total
       or new.items <> old.items and private.total_of(new.items, 2) <> private.total_of(old.items, 2)) then
@@ -70,11 +70,18 @@ begin
     or new.items <> old.items and private.is_cooking(old.items) and not private.is_cooking(new.items) then
     new.listo_el := now();
   end if;
+
+  -- nobody cooks for an order that is cancelled, nor for one that the customer has
+  if new.estado = 'cancelada' and old.estado <> 'cancelada' then
+    new.items := private.with_open_cancelled(new.items);
+  elsif new.tipo <> 'Mesa' and new.estado in ('entregado', 'pagada') and old.estado not in ('entregado', 'pagada') then
+    new.items := private.called_ready(new.items);
+  end if;
   return new;
 end $$;
 create trigger order_changed before update on public.comandas for each row execute function private.order_changed();
 
-/** A dish was added to an order that had been sent: kitchen and printers hear of it as of a new one. */
+/** A dish was added to an order that had been sent: the kitchen has work on it again. */
 create function private.told_anew(before public.comandas, now public.comandas) returns public.comandas
   language plpgsql set search_path = '' as $$
 begin
@@ -86,21 +93,10 @@ begin
     now.estado := 'en_cocina';
   end if;
   now.kds_archivada := false;
-  now.impresa := false;
-  if before.impresa then
-    now.impresa_hasta := coalesce(before.impresa_hasta, private.last_added(before.items));
-  elsif before.impresa_en <> '{}' then
-    -- some of its tickets are out without it: all of it is printed anew
-    now.impresa_en := '{}';
-    now.impresion_dudosa := true;
-  end if;
   return now;
 end $$;
 
-/**
- * Dishes that come to an order that has been sent are numbered: by that they are printed on their own. 0 when none has. A device may
- * have sent any number, with which the order still has to be paid.
- */
+/** Dishes that come to an order that has been sent are numbered. 0 when none has. A device may have sent any number. */
 create function private.last_added(lines jsonb) returns integer language sql immutable as $$
   select case when lines @? '$[*].anadido' then (
     select coalesce(max(greatest(0, least(1000000, added::text::numeric)))::integer, 0)
@@ -127,23 +123,7 @@ create trigger left_the_bill after update on public.comandas for each row
   when (old.estado <> 'cancelada' and (new.items <> old.items or new.estado = 'cancelada'))
   execute function private.left_the_bill();
 
--- ---------------------------------------------------------------- who may do what
-
-/** What each role may do to an order from its pages. What is not named here is refused, and managers may do all of it. */
-create function private.may_do(roles text[], what text) returns boolean language sql immutable set search_path = '' as $$
-  select exists (select from (values
-    -- a dish waits, cooks, is at the pass and is served, and back; the kitchen is through with an order
-    ('steps', array['Cocina', 'Camarero', 'Cajero']),
-    -- notes, "Sale Ya", the course that was released last, how many sit at the table
-    ('notes', array['Camarero', 'Cajero']),
-    -- the dessert that was left for later is chosen, also by guests who have paid
-    ('dessert', array['Camarero', 'Cajero']),
-    -- dishes are taken out, all of them too
-    ('dishes', array['Camarero', 'Cajero']),
-    -- a dish is on the house
-    ('gifts', array['Cajero'])
-  ) rights (named, allowed) where named = what and roles && (allowed || 'Manager'::text))
-$$;
+-- ---------------------------------------------------------------- what pages send
 
 /** Pages send the orders of tables, with dishes at their price. What takes something off a bill has functions of its own. */
 create function private.sent_from_page() returns trigger
@@ -156,137 +136,11 @@ begin
     where private.takes_off(line) or line ?| '{club_meta,canje,pagado_el}') then
     raise insufficient_privilege using message = 'Los descuentos, beneficios y cobros se hacen en la caja.';
   end if;
+  -- what kitchen and printers note on its dishes is not the page's to say
+  new.items := (select coalesce(jsonb_agg(line - '{papel,en_impresora,antes_de_listo}'::text[] order by place), '[]')
+    from jsonb_array_elements(new.items) with ordinality all_lines (line, place));
   return new;
 end $$;
 -- by their names before what is done for everybody
 create trigger a_page_sent_it before insert on public.comandas for each row
   when (current_user in ('zantivo_account', 'zantivo_staff')) execute function private.sent_from_page();
-
-create function private.changed_from_page() returns trigger
-  language plpgsql security definer set search_path = '' as $$
-declare
-  roles text[] := array(select unnest(p.roles) from private.posts() p where p.local_id = old.local_id);
-  is_closed boolean := old.pagado or old.estado in ('pagada', 'cancelada');
-  what text;
-begin
-  if old.estado in ('pagada', 'cancelada') and new.estado <> 'cancelada' then
-    -- it writes late
-    new.estado := old.estado;
-  end if;
-  -- a page may have read a part of the customer's data only
-  new.datos_cliente := old.datos_cliente || new.datos_cliente;
-  foreach what in array private.done_to(old, new) loop
-    if is_closed and (what not in ('steps', 'notes', 'dessert') or what = 'dessert' and old.estado = 'cancelada') then
-      raise '%', case old.estado when 'cancelada' then 'La comanda está cancelada.' else 'La comanda ya está cobrada.' end;
-    elsif not private.may_do(roles, what) then
-      raise insufficient_privilege using message = 'No tienes permiso para cambiar eso en la comanda.';
-    end if;
-  end loop;
-  return new;
-end $$;
-create trigger a_page_changed_it before update on public.comandas for each row
-  when (current_user in ('zantivo_account', 'zantivo_staff')) execute function private.changed_from_page();
-
-/** What a change does to an order, in the words of `may_do`; "other" is nothing that a page does. */
-create function private.done_to(before public.comandas, now public.comandas) returns text[]
-  language plpgsql immutable set search_path = '' as $$
-declare
-  done text[] := '{}';
-  -- what is taken along goes its way by functions, from its kitchen on
-  states constant text[] := case before.tipo when 'Mesa' then '{abierta,pendiente_pago,en_cocina,listo,parcial}'
-    else '{en_cocina,listo}' end;
-begin
-  if now.items <> before.items then
-    done := done || private.done_to_lines(before.items, now.items);
-  end if;
-  if now.estado <> before.estado then
-    done := done || case when array[now.estado, before.estado] <@ states then 'steps'
-      when now.estado = 'cancelada' and before.tipo = 'Mesa' and not now.items @? '$[*].pagado_el ? (@ != null)' then 'dishes'
-      else 'other' end;
-  end if;
-  if (now.urgente, now.ultimo_pase_marchado, now.ultimo_pase_marchado_el)
-    is distinct from (before.urgente, before.ultimo_pase_marchado, before.ultimo_pase_marchado_el) then
-    done := done || 'notes'::text;
-  end if;
-  if now.datos_cliente <> before.datos_cliente then
-    done := done || case when now.datos_cliente - 'comensales' = before.datos_cliente - 'comensales'
-      and private.as_number(now.datos_cliente -> 'comensales') between 0 and 999 then 'notes' else 'other' end;
-  end if;
-  return done;
-end $$;
-
-create function private.done_to_lines(before jsonb, now jsonb) returns text
-  language plpgsql immutable set search_path = '' as $$
-declare
-  notes constant text[] := '{notas,nota,urgente,urgente_marcado_el}';
-  prices constant text[] := '{precio_unitario,precio_menu,suplemento,recargo,_menu_base_charged,es_regalo}';
-begin
-  if private.as_sold(before, '{}') = private.as_sold(now, '{}') then
-    return 'steps';
-  elsif private.as_sold(before, notes) = private.as_sold(now, notes) then
-    return 'notes';
-  elsif private.has_only_desserts_chosen(before, now, notes) then
-    return 'dessert';
-  elsif exists (select from private.more_in(
-      jsonb_path_query_array(now, '$[*] ? (@.pagado_el != null)'), jsonb_path_query_array(before, '$[*] ? (@.pagado_el != null)'), notes))
-  then
-    -- what was paid on its own has gone
-    return 'other';
-  elsif not exists (select from private.more_in(before, now, notes)) then
-    return 'dishes';
-  elsif not exists (select from private.more_in(before, now, notes || prices))
-    and not exists (select from private.more_in(before, now, notes) line
-      where line -> 'es_regalo' is distinct from 'true' or private.unit_price(line) <> 0
-        or coalesce(private.as_number(line -> 'precio_menu'), 0) <> 0) then
-    return 'gifts';
-  end if;
-  return 'other';
-end $$;
-
-/** The lines without what kitchen and waiters do about them, and without these keys. A cancelled one is another line. */
-create function private.as_sold(lines jsonb, without text[]) returns jsonb
-  language plpgsql immutable set search_path = '' as $$
-begin
-  return (select coalesce(jsonb_agg(line - '{estado_item,_paso,_cancelled,subItems,sub_items,off,dishes}'::text[] - without
-    || case when private.is_cancelled(line) then '{"off": true}' else '{}' end::jsonb
-    || case when coalesce(line -> 'subItems', line -> 'sub_items', '[]') = '[]' then '{}'
-      else jsonb_build_object('dishes', private.as_sold(coalesce(line -> 'subItems', line -> 'sub_items'), without)) end
-    order by place), '[]')
-  from jsonb_array_elements(lines) with ordinality all_lines (line, place));
-end $$;
-
-/** Of which lines there are more units now than before, wherever they stand and however they are split. */
-create function private.more_in(before jsonb, now jsonb, without text[]) returns setof jsonb
-  language sql immutable set search_path = '' as $$
-  with units as (
-    select line - '{cantidad,off}'::text[] as line, sign,
-      sign * coalesce(private.as_number(line -> 'cantidad'), 1) as units, line ? 'off' as is_off
-    from (values (1, private.as_sold(now, without)), (-1, private.as_sold(before, without))) both_of_them (sign, lines),
-      jsonb_array_elements(lines) line
-  )
-  select line from units group by line having sum(units) > 0 or sum(units) filter (where not is_off) > 0
-$$;
-
-/**
- * A dessert that stands in the place of one that was left for later, in the same course of the same set menu. It may cost more,
- * unless that one has been paid.
- */
-create function private.is_chosen_dessert(line jsonb, before jsonb, now jsonb) returns boolean
-  language sql immutable set search_path = '' as $$
-  select exists (
-    select from jsonb_array_elements(before) waiting
-    where waiting ->> 'nombre' = 'Para más tarde' and not private.is_cancelled(waiting)
-      and private.only_keys(waiting, 'parent_menu_id', 'menu_pase_id', 'menu_id', 'precio_menu', 'recargo', 'pagado_el')
-        = private.only_keys(line, 'parent_menu_id', 'menu_pase_id', 'menu_id', 'precio_menu', 'recargo', 'pagado_el')
-      and (private.unit_price(line) = private.unit_price(waiting)
-        or waiting ->> 'pagado_el' is null and private.unit_price(line) > private.unit_price(waiting))
-      and not exists (select from jsonb_array_elements(now) still where still -> 'id' = waiting -> 'id'))
-$$;
-
-/** Nothing else has come or gone. */
-create function private.has_only_desserts_chosen(before jsonb, now jsonb, notes text[]) returns boolean
-  language sql immutable set search_path = '' as $$
-  select count(*) > 0 and bool_and(private.is_chosen_dessert(line, before, now))
-    and count(*) = (select count(*) from private.more_in(now, before, notes))
-  from private.more_in(before, now, notes) line
-$$;

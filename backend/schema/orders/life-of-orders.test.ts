@@ -1,8 +1,12 @@
 /** What each role may do to an order from its page, and by hand. What is not named is refused. */
+import { randomUUID } from 'node:crypto'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
-import { aRestaurant, staff } from '../../../tests/support/callers.ts'
-import { db, sql, startService } from '../../../tests/support/site.ts'
+import type { Step } from '../../../domain/orders/steps.ts'
+import type { Rows } from '../../../domain/rows.ts'
+import { aRestaurant, nobody, staff } from '../../../tests/support/callers.ts'
+import { db, service, sql, startService } from '../../../tests/support/site.ts'
+import { take } from '../../../tests/support/steps.ts'
 import type { Caller } from '../../server/database/index.ts'
 
 let restaurant: string
@@ -18,10 +22,8 @@ beforeAll(async () => {
 })
 
 const menu = { es_menu: true, menu_id: 'm', menu_nombre: 'Menú', parent_menu_id: 'm-1', precio_menu: 12 }
-/** What a page writes on its lines besides must not pass for what is found out about them. */
-const marks = { off: true, dishes: [] }
 const lines: OrderLine[] = [
-  { nombre: 'Paella', cantidad: 2, precio_unitario: 15, notas: '', ...marks },
+  { nombre: 'Paella', cantidad: 2, precio_unitario: 15, notas: '' },
   { nombre: 'Bravas', precio_unitario: 6, estado_item: 'en_cocina' },
   { ...menu, nombre: 'Sopa', id: 'a', menu_pase_id: 'p1' },
   { ...menu, nombre: 'Para más tarde', id: 'b', menu_pase_id: 'p2', estado_item: 'en_espera' },
@@ -38,65 +40,73 @@ beforeEach(async () => {
 })
 
 /** Who may do it. Nothing of it stays. */
-async function whoMay(set: string) {
+async function whoMay(step: Step) {
   const may: string[] = []
   for (const role of everybody) {
-    const trying = db.as(callers[role], async query => {
-      const changed = await query(`update comandas set ${set} where id = '${order}' returning id`)
-      if (changed.length) may.push(role)
-      throw new Error('undo')
-    })
-    await trying.catch(() => {})
+    const [before] = await sql<Rows['comandas']>(`select * from comandas where id = '${order}'`)
+    const { hecho } = await take(service, callers[role], [order], step).catch(() => ({ hecho: false }))
+    if (hecho) may.push(role)
+    const { estado, urgente, datos_cliente, items } = before
+    await sql(
+      `update comandas o set (estado, urgente, datos_cliente, items) = (select estado, urgente, datos_cliente, items
+         from jsonb_populate_record(o, $1::text::jsonb)) where id = '${order}'`,
+      JSON.stringify({ estado, urgente, datos_cliente, items }),
+    )
   }
   return may
 }
 
-/** The first dish, which is paid in the order. */
-const line = (more: object) => `items = jsonb_set(items, '{0}', items -> 0 || '${JSON.stringify(more)}')`
-const without = (place: number) => `items = items - ${place}`
-const invited = `items = jsonb_insert(jsonb_set(items, '{0}',
-  items -> 0 || '{"cantidad": 1, "precio_unitario": 0, "es_regalo": true}'), '{1}', items -> 0 || '{"cantidad": 1}')`
-const dessert = (more = {}) =>
-  `items = jsonb_set(items, '{3}', items -> 3 || '${JSON.stringify({ nombre: 'Flan', id: 'x-b_resolved', suplemento: 1, estado_item: 'en_cocina', ...more })}')`
+const seen = (place: number) => ({ comanda_id: order, position: place, line: lines[place] })
 
 const floor = ['Camarero', 'Cajero']
 const everybody = ['Cocina', ...floor]
-test.each<[what: string, set: string, roles: string[], oncePaid: string[]]>([
-  ['a step of a dish', line({ estado_item: 'en_pase', _paso: 'k' }), everybody, everybody],
-  ['the kitchen is through', `estado = 'listo'`, everybody, everybody],
-  ['"Sale Ya"', line({ urgente: true, urgente_marcado_el: '2027' }), floor, floor],
-  ['an allergy', line({ notas: 'sin gluten' }), floor, floor],
-  ['the number of diners', `datos_cliente = '{"comensales": 3}'`, floor, floor],
-  ['a dish is deleted', without(0), floor, []],
-  ['one of two is deleted', line({ cantidad: 1 }), floor, []],
-  ['one of two is cancelled', line({ estado_item: 'cancelado' }), floor, []],
-  ['the whole order is cancelled', `estado = 'cancelada'`, floor, []],
-  ['the dessert is chosen', dessert(), floor, floor],
-  ['a dessert that costs more', dessert({ precio_unitario: 2 }), floor, []],
-  ['one is on the house', invited, ['Cajero'], []],
-  ['a third one', line({ cantidad: 3 }), [], []],
-  ['another name', line({ nombre: 'Agua' }), [], []],
-  ['another price', line({ precio_unitario: 1 }), [], []],
-  ['no price without being a gift', line({ precio_unitario: 0 }), [], []],
-  ['a dish that was never sent', `items = items || '[{"nombre": "Vino", "precio_unitario": -20}]'`, [], []],
-  ['a dessert of another menu', dessert({ parent_menu_id: 'm-2' }), [], []],
-  ['a dish paid by hand', line({ pagado_el: '2027-01-01' }), [], []],
-  ['an order paid by hand', 'pagado = true', [], []],
-  ['another customer', `datos_cliente = '{"telefono": "666"}'`, [], []],
-  ['another way of paying', `datos_cliente = '{"tipo_cobro": "plataforma"}'`, [], []],
-])('%s', async (_what, set, roles, oncePaid) => {
-  expect(await whoMay(set)).toEqual(roles)
+test.each<[what: string, step: () => Step, roles: string[], oncePaid: string[]]>([
+  [
+    'a dish goes on',
+    () => ({ que: 'mover', platos: [{ ...seen(0), de: 'en_cocina', a: 'en_pase' }] }),
+    everybody,
+    everybody,
+  ],
+  ['"Sale Ya"', () => ({ que: 'urgente', urgente: true, plato: seen(0) }), floor, floor],
+  ['the order is urgent', () => ({ que: 'urgente', urgente: true }), floor, floor],
+  ['the number of diners', () => ({ que: 'comensales', comensales: 3 }), floor, floor],
+  ['a dish is deleted', () => ({ que: 'quitar', platos: [seen(0)], menus_enteros: false }), floor, []],
+  ['one is on the house', () => ({ que: 'invitar', plato: seen(0) }), ['Cajero'], []],
+])('%s', async (_what, step, roles, oncePaid) => {
+  expect(await whoMay(step())).toEqual(roles)
   await sql(`update comandas set estado = 'pagada', pagado = true where id = '${order}'`)
-  expect(await whoMay(set)).toEqual(oncePaid)
+  expect(await whoMay(step())).toEqual(oncePaid)
 })
 
-test('a page that has read a part of the customer’s data takes nothing of the rest away', async () => {
-  await db.as(callers.Camarero, query =>
-    query(`update comandas set datos_cliente = '{"comensales": 4}' where id = '${order}'`),
+test('one press counts once, however often it is sent, and tells nobody what the customer has left', async () => {
+  const step: Step = { que: 'quitar', platos: [seen(0)], menus_enteros: false }
+  const press = randomUUID()
+  const answers = await Promise.all(
+    [1, 2, 3].map(() => take(service, callers.Camarero, [order], step, press)),
   )
-  expect(await sql(`select datos_cliente from comandas where id = '${order}'`)).toEqual([
-    { datos_cliente: { telefono: '600', comensales: 4 } },
+  for (const { hecho, comandas } of answers) {
+    expect([hecho, comandas[0].items[0].cantidad]).toEqual([true, 1])
+    expect(JSON.stringify(comandas)).not.toContain('600')
+  }
+})
+
+test('nobody writes an order by hand, nor takes a step in another house or with keys that there are not', async () => {
+  for (const caller of Object.values(callers))
+    await expect(
+      db.as(caller, query => query(`update comandas set estado = 'cancelada' where id = '${order}'`)),
+    ).rejects.toMatchObject({ code: '42501' })
+  const other = await staff(db, await aRestaurant(db), 'Manager')
+  const step: Step = { que: 'urgente', urgente: true }
+  await expect(take(service, other, [order], step)).rejects.toMatchObject({ code: '42501' })
+  await expect(take(service, nobody, [order], step)).rejects.toMatchObject({ code: '42501' })
+  for (const paso of [
+    { ...step, total: 0 },
+    { que: 'cobrar' },
+    { que: 'quitar', platos: [{ ...seen(0), line: { pagado_el: '' } }] },
   ])
+    await expect(take(service, callers.Cajero, [order], paso as Step)).rejects.toMatchObject({
+      code: 'not_understood',
+    })
 })
 
 test.each([

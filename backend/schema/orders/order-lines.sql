@@ -74,12 +74,56 @@ begin
     from jsonb_array_elements(lines) with ordinality all_lines (line, place) where private.is_owed(line));
 end $$;
 
+/** Served, or cancelled: nothing is left to do for it. */
+create function private.is_done(line jsonb) returns boolean language sql immutable as $$
+  select coalesce(line ->> 'estado_item' in ('servido', 'listo', 'entregado', 'cancelado'), false)
+$$;
+
+/** Off the bill: `cancelled` of `domain/orders/paper.ts`. */
+create function private.cancelled(line jsonb) returns jsonb language sql immutable as $$
+  select line || '{"estado_item": "cancelado"}' || case
+    when coalesce(line ->> 'estado_item', 'en_cocina') not in ('en_espera', 'en_cocina') and line ? 'papel'
+      then jsonb_build_object('papel', line -> 'papel' || '{"dice": "cancelado"}') else '{}' end
+$$;
+
 /** The lines with all that is still to be paid cancelled. */
 create function private.with_owed_cancelled(lines jsonb) returns jsonb
   language plpgsql immutable set search_path = '' as $$
 begin
   return (select coalesce(jsonb_agg(
-    case when private.is_owed(line) then line || '{"estado_item": "cancelado"}' else line end order by place), '[]')
+    case when private.is_owed(line) then private.cancelled(line) else line end order by place), '[]')
+    from jsonb_array_elements(lines) with ordinality all_lines (line, place));
+end $$;
+
+/** The lines with all that is still to be cooked or served cancelled. */
+create function private.with_open_cancelled(lines jsonb) returns jsonb
+  language plpgsql immutable set search_path = '' as $$
+begin
+  return (select coalesce(jsonb_agg(
+    case when private.is_done(line) then line else private.cancelled(line) end order by place), '[]')
+    from jsonb_array_elements(lines) with ordinality all_lines (line, place));
+end $$;
+
+/** Somebody calls an order ready: its dishes are served, and remember where they were. A dessert to be chosen waits on. */
+create function private.called_ready(lines jsonb) returns jsonb
+  language plpgsql immutable set search_path = '' as $$
+begin
+  return (select coalesce(jsonb_agg(
+    case when private.is_done(line) or line ->> 'nombre' = 'Para más tarde' then line
+      else line || jsonb_build_object('estado_item', 'servido',
+        'antes_de_listo', coalesce(line ->> 'estado_item', 'en_cocina')) end order by place), '[]')
+    from jsonb_array_elements(lines) with ordinality all_lines (line, place));
+end $$;
+
+/** It was not ready after all: its dishes are where they were, or in the kitchen when that has served them itself. */
+create function private.called_back(lines jsonb) returns jsonb
+  language plpgsql immutable set search_path = '' as $$
+declare was_called boolean := lines @? '$[*].antes_de_listo';
+begin
+  return (select coalesce(jsonb_agg(case
+      when line ? 'antes_de_listo' then line - 'antes_de_listo' || jsonb_build_object('estado_item', line -> 'antes_de_listo')
+      when was_called or line ->> 'estado_item' = 'cancelado' then line
+      else line || '{"estado_item": "en_cocina"}' end order by place), '[]')
     from jsonb_array_elements(lines) with ordinality all_lines (line, place));
 end $$;
 

@@ -54,7 +54,7 @@ create table public.comandas (
   impresa_en text[] not null default '{}',
   en_cocina_el timestamptz,
   listo_el timestamptz,
-  impresa_hasta integer,
+  sin_papel_desde timestamptz,
   unique (local_id, idempotency_key),
   foreign key (mesa_id, local_id) references public.mesas (id, local_id) on delete set null (mesa_id),
   foreign key (sesion_id, local_id) references public.mesa_sesiones (id, local_id) on delete set null (sesion_id),
@@ -78,8 +78,9 @@ comment on column public.comandas.impresion_dudosa is
 comment on column public.comandas.impresa_en is
   'Of several tickets those that are out while another has failed: "cocina", and the ids of stations.';
 
-comment on column public.comandas.impresa_hasta is
-  'The last dish on paper of those that were added later (`anadido`, 1 the first); null while the order is not.';
+comment on column public.comandas.impresa is
+  'The kitchen''s paper says of each dish (`papel`) how it stands: nothing is owed.';
+comment on column public.comandas.sin_papel_desde is 'Since when something is owed on paper that was not before.';
 
 create index on public.comandas (local_id, creado_el desc);
 -- What floor, kitchen and boards read all day: a handful of rows beside a year of closed ones.
@@ -100,17 +101,16 @@ create index sold_orders on public.comandas (local_id, coalesce(pagado_el, cread
 create index sold_without_payment on public.comandas (local_id, coalesce(pagado_el, creado_el))
   where (pagado or estado = 'pagada') and estado <> 'cancelada' and total > 0 and not modo_prueba
     and datos_cliente ->> 'consolidada_en_master' is null and estado = 'pagada' and datos_cliente ->> 'pago_id' is null;
+create index orders_without_paper on public.comandas (local_id, sin_papel_desde) where not impresa;
 create index trial_orders on public.comandas (id) where modo_prueba;
 create index cancelled_orders on public.comandas (local_id, creado_el) where estado = 'cancelada';
 create index deliveries on public.comandas (local_id, creado_el) where tipo = 'Domicilio';
 
 alter table public.comandas enable row level security;
 grant select on public.comandas to zantivo_account, zantivo_staff;
--- What pages may do with these columns is said in `private.may_do`. Its seating is the table's, and it costs what its lines
+-- Pages send orders, and say what somebody does to them (`take-step`). Its seating is the table's, and it costs what its lines
 -- say: pages may send both, as those of earlier versions do, and they are set again when the order is stored.
 grant insert (id, local_id, mesa_id, sesion_id, tipo, estado, total, items, datos_cliente, urgente, idempotency_key, impresa)
-  on public.comandas to zantivo_account, zantivo_staff;
-grant update (estado, items, datos_cliente, urgente, ultimo_pase_marchado, ultimo_pase_marchado_el)
   on public.comandas to zantivo_account, zantivo_staff;
 grant select (id, mesa_id) on public.comandas to zantivo_anon;
 create policy "staff see the orders" on public.comandas for select to zantivo_account, zantivo_staff
@@ -127,8 +127,6 @@ create policy "riders see their deliveries, and those that nobody has taken" on 
       or datos_cliente ->> 'repartidor_id' = (select access.rider())::text));
 create policy "staff send orders" on public.comandas for insert to zantivo_account, zantivo_staff
   with check (local_id in (select access.restaurants_as('Cajero', 'Camarero')));
-create policy "staff work on the orders" on public.comandas for update to zantivo_account, zantivo_staff
-  using (local_id in (select access.restaurants_as('Cajero', 'Camarero', 'Cocina')));
 -- Also what was paid a moment ago: the guests' phones then thank them, though the table is free again.
 create policy "diners see their own orders" on public.comandas for select to zantivo_anon
   using (mesa_id = (select access.table_id()) and (

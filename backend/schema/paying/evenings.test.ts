@@ -7,14 +7,14 @@ import { beforeAll, expect, test } from 'vitest'
 import { sumMoney } from '../../../domain/money.ts'
 import { billLines, linesToPay } from '../../../domain/orders/bill-lines.ts'
 import { linesOfDiner, priceOfLines } from '../../../domain/orders/diner-bill.ts'
-import { deleteUnits } from '../../../domain/orders/line-changes.ts'
-import type { Order } from '../../../domain/orders/states.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import type { StoredQuarter } from '../../../domain/quarter-books/books.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import type { TillSummary } from '../../../domain/till.ts'
 import { account, aRestaurant, callFunction, nobody, staff } from '../../../tests/support/callers.ts'
+import { dice } from '../../../tests/support/dice.ts'
 import { db, service, startService } from '../../../tests/support/site.ts'
+import { takeOff } from '../../../tests/support/steps.ts'
 import confirmTablePayment from '../../functions/confirm-table-payment.ts'
 import createTablePayment from '../../functions/create-table-payment.ts'
 import type { CardAccount } from '../../outside/card-account.ts'
@@ -49,21 +49,6 @@ const provider: CardAccount = {
     card(id).isReturned = true
     return 'done'
   },
-}
-
-/** The same numbers for the same seed. */
-function dice(seed: number) {
-  let state = seed
-  const roll = () => {
-    state = (state * 48271) % 2147483647
-    return state / 2147483647
-  }
-  const upTo = (most: number) => Math.floor(roll() * most)
-  return {
-    upTo,
-    often: (share: number) => roll() < share,
-    one: <T>(things: T[]) => things[upTo(things.length)],
-  }
 }
 
 interface Phone {
@@ -138,12 +123,8 @@ async function openEvening(seed: number, decimals: number) {
     return { division: bill.division?.id, part: place + 1, amount: bill.division?.partes[place]?.importe }
   }
 
-  async function deleteLine(bill: TableBill, line?: ReturnType<typeof owed>[number]) {
-    const placed = bill.comandas.find(order => order.id === line?.orderIds[0])
-    const done = placed && line?.seen && deleteUnits(placed as unknown as Order, [line.seen])
-    if (done)
-      await all(`update comandas set items = '${JSON.stringify(done.changes.items)}'
-        ${'estado' in done.changes ? `, estado = 'cancelada'` : ''} where id = '${placed.id}' and version = ${placed.version}`)
+  async function deleteLine(line?: ReturnType<typeof owed>[number]) {
+    if (line?.seen) await takeOff(service, cashier, line.orderIds[0], line.seen.line)
   }
 
   const moments: Record<string, (table: Record<string, string>) => Promise<unknown>> = {
@@ -257,7 +238,7 @@ async function openEvening(seed: number, decimals: number) {
       }),
     async deleteDish({ id }) {
       const bill = await read(id)
-      await deleteLine(bill, one(owed(bill)))
+      await deleteLine(one(owed(bill)))
     },
     async move({ id }) {
       const to = one(tables)
@@ -365,7 +346,7 @@ async function openEvening(seed: number, decimals: number) {
         ({ kind, paid }) => kind === 'discount' && !paid,
       )
       if (!benefit || !String(error).includes('Quítalo')) throw error
-      await deleteLine(bill, benefit)
+      await deleteLine(benefit)
       await payInCash(id)
     }
   }

@@ -233,7 +233,7 @@ test('the till cannot register the bill of a table past these functions', async 
 test('some units of an entry are paid, also when it has moved since; the last ones free the table', async () => {
   const id = await order([dish('Agua', 2), dish('Caña', 3, { cantidad: 3 }), dish('Pan', 0)])
   const bill = await read()
-  await db.as(waiter, query => query('update comandas set items = items - 0 where id = $1::text::uuid', [id]))
+  await all(`update comandas set items = items - 0 where id = '${id}'`)
   const { pago, liberada } = await chargeLines(bill, ['Caña', 'Caña'])
   expect(liberada).toBe(false)
   expect(pago).toMatchObject({ importe: 6, items: [{ nombre: 'Caña', cantidad: 2 }] })

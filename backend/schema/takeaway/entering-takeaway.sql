@@ -126,7 +126,6 @@ declare
   payment public.pagos;
   difference numeric := 0;
   began timestamptz;
-  is_reprinted boolean;
 begin
   select * into stored from public.comandas where id = (p_pedido ->> 'id')::uuid;
   placed.local_id := coalesce(stored.local_id, (p_pedido ->> 'local_id')::uuid);
@@ -212,17 +211,13 @@ begin
         placed.datos_cliente := placed.datos_cliente || jsonb_build_object('por_cobrar', difference);
       end if;
     end if;
-    -- a kitchen that cooks from paper gets another ticket
-    is_reprinted := placed.estado = 'en_cocina' and private.are_other_lines(placed.items, stored.items);
     update public.comandas set tipo = placed.tipo, estado = placed.estado, items = placed.items, total = placed.total,
       datos_cliente = placed.datos_cliente, cliente_id = placed.cliente_id, urgente = placed.urgente,
       notas_pedido = placed.notas_pedido, nombre_cliente = placed.nombre_cliente, entregado_el = placed.entregado_el,
       numero_ticket = coalesce(payment.numero_ticket, numero_ticket),
       en_cocina_el = case when placed.estado = 'en_cocina' and stored.estado in ('abierta', 'pendiente_pago') then now()
         else en_cocina_el end,
-      kds_archivada = false, impresa = impresa and not is_reprinted,
-      impresa_en = case when is_reprinted then '{}' else impresa_en end,
-      impresa_hasta = case when not is_reprinted then impresa_hasta end
+      kds_archivada = false
     where id = placed.id returning * into placed;
     if placed.datos_cliente ->> 'canal_reparto' = 'web' then
       perform private.return_unspent(placed);

@@ -146,6 +146,8 @@ begin
     raise 'Faltan % por cobrar.', private.owed_for(placed);
   end if;
   update public.comandas set estado = p_hasta,
+    items = case when p_hasta = 'listo' then private.called_ready(items)
+      when p_hasta = 'en_cocina' and estado = 'listo' then private.called_back(items) else items end,
     en_cocina_el = case when p_hasta = 'en_cocina' and estado <> 'listo' then now()
       when p_hasta = 'abierta' then coalesce(en_cocina_el, creado_el) else en_cocina_el end,
     kds_archivada = kds_archivada and p_hasta <> 'en_cocina',

@@ -309,18 +309,6 @@ test('a paid order keeps its payment when it is changed: only the difference is 
   ).toEqual([{ sum: 0, issued: 3, corrected: 3 }])
 })
 
-test('a paid order is not cancelled by hand: its money would stay in the till', async () => {
-  await openTill()
-  const { comanda: order } = await save({})
-  await pay(order, 20)
-  const byHand = db.as(cashier, query =>
-    query(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, [order.id]),
-  )
-  await expect(byHand).rejects.toThrow('ya está cobrada')
-  await call('rpc_cancelar_pedido', { p_comanda_id: order.id, p_pagado: true })
-  expect(await payments(order)).toMatchObject([{ estado: 'anulado' }])
-})
-
 test('of an order that is given back no ticket is left, whichever replaced the one of its payment', async () => {
   await sql(`update locales set nif_fiscal = 'B12345678' where id = $here`)
   const { comanda: order } = await save({})

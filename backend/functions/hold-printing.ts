@@ -1,0 +1,16 @@
+/** A till whose printer is slow keeps the orders that it is printing. */
+import { turnOf } from '../server/database/index.ts'
+import { httpFunction } from '../server/http-function.ts'
+import { mustWorkWith } from '../server/orders-of-staff.ts'
+
+export default httpFunction('hold-printing', async ({ comandas, pagina }, caller, { db }) =>
+  db.withAllRights(async query => {
+    await mustWorkWith(query, caller, comandas, ['Cajero', 'Camarero'])
+    const held = await query(
+      `update public.comandas set lock_expires_at = now() + interval '30 seconds'
+       where id = any ($1::text::uuid[]) and device_imprimiendo = $2 returning id`,
+      [`{${comandas}}`, pagina],
+    )
+    return { es_mia: held.length === comandas.length }
+  }, turnOf(caller)),
+)
