@@ -1,8 +1,7 @@
-/** Which orders the kitchen has work on, and what it is told of their changes. */
+/** What the kitchen is told of the changes of its orders. */
 import { expect, test } from 'vitest'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
-import { canBeRead, isForKitchen, type News, newsOf } from './kitchen-orders.ts'
-import { anOrder } from './test-order.ts'
+import { canBeRead, type News, newsOf } from './kitchen-orders.ts'
 
 const soup: OrderLine = { nombre: 'Sopa', creado_el: '20:00' }
 const steak: OrderLine = { nombre: 'Solomillo', cantidad: 3, creado_el: '20:00' }
@@ -10,26 +9,6 @@ const held = { ...steak, estado_item: 'en_espera' } as const
 const served = { ...soup, estado_item: 'servido' } as const
 const cancelled = { estado_item: 'cancelado' } as const
 const off = { ...soup, ...cancelled }
-
-test.each<[what: string, order: Parameters<typeof anOrder>[0], expected: boolean]>([
-  ['with a dish to do', { items: [served, steak] }, true],
-  ['that was paid before all was served', { items: [steak], estado: 'pagada' }, true],
-  ['that its rider collected too early', { tipo: 'Domicilio', items: [steak], estado: 'en_reparto' }, true],
-  ['whose money was given back while it cooks', { items: [steak], estado: 'cancelada' }, true],
-  ['without dishes', { items: [] }, false],
-  ['of which all is served or cancelled', { items: [served, { ...steak, estado_item: 'cancelado' }] }, false],
-  [
-    'with nothing left but a discount',
-    { items: [served, { nombre: 'Descuento', es_descuento: true }] },
-    false,
-  ],
-  ['that is off the display since the till was closed', { kds_archivada: true }, false],
-  ['of yesterday', { creado_el: '2026-05-01T01:00:00Z' }, false],
-  ['that nobody can read', { items: [], unreadable: true }, true],
-  ['to take along that waits for its hour', { tipo: 'Para Llevar', estado: 'pendiente_pago' }, false],
-])('an order %s', (_what, order, expected) => {
-  expect(isForKitchen(anOrder(order), Date.parse('2026-05-01T20:00:00Z'))).toBe(expected)
-})
 
 const nothing: News = {
   cancelled: false,

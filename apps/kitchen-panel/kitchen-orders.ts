@@ -1,4 +1,5 @@
-/** Which orders the kitchen has work on, and what a change of one means to it. */
+/** What the kitchen still has to do for an order, and what a change of one means to it. */
+import { hasCome, isUnfinished } from '../../domain/orders/kitchen-board.ts'
 import type { LineState, OrderLine } from '../../domain/orders/order-line.ts'
 import {
   dishesOf,
@@ -10,26 +11,8 @@ import {
   noteOf,
   optionNames,
 } from '../../domain/orders/readers.ts'
-import { hasEnded, isCancelled, isDone, stateOf } from '../../domain/orders/states.ts'
+import { isCancelled, isDone, stateOf } from '../../domain/orders/states.ts'
 import type { Order } from './records.ts'
-
-/** Older orders were forgotten, not cooked. */
-export const longestWait = 18 * 60 * 60_000
-
-/** What is taken along and planned for later comes when its hour is near. */
-const hasCome = ({ tipo, estado }: Pick<Order, 'tipo' | 'estado'>) =>
-  tipo === 'Mesa' || !['abierta', 'pendiente_pago'].includes(estado)
-
-/** Its dishes alone say whether there is something to do: guests may have paid, or a rider have come, before they are out. */
-export const isForKitchen = (order: Order, now: number) =>
-  hasCome(order) &&
-  !order.kds_archivada &&
-  now - Date.parse(order.creado_el) <= longestWait &&
-  // nobody can tell when an order that makes no sense is served, but once it is paid nobody waits for it
-  (order.unreadable ? !hasEnded(order) : order.items.some(isUnfinished))
-
-const isUnfinished = (line: OrderLine) =>
-  isDish(line) && (line.es_menu && line.sub_items?.length ? line.sub_items : [line]).some(one => !isDone(one))
 
 /** The dishes on which the kitchen still has work; held ones too. */
 export const unfinishedDishes = (lines: OrderLine[]) => dishesToCook(lines).filter(dish => !isDone(dish))

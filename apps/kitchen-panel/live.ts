@@ -1,4 +1,5 @@
 /** The orders as the kitchen has to cook them, whoever changes them; and the cook's own steps. */
+import { isForKitchen, longestWait } from '../../domain/orders/kitchen-board.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { dishListOf, isToBeChosen } from '../../domain/orders/readers.ts'
 import { withDishes } from '../../domain/orders/seen-line.ts'
@@ -12,7 +13,7 @@ import { derived } from '../shared/derived.ts'
 import { redraw } from '../shared/draw.ts'
 import { liveRows } from '../shared/live-rows.ts'
 import { stepOn } from '../shared/take-step.ts'
-import { canBeRead, isForKitchen, longestWait } from './kitchen-orders.ts'
+import { canBeRead } from './kitchen-orders.ts'
 import type { Order, Table } from './records.ts'
 import { page } from './state.ts'
 

@@ -1,10 +1,11 @@
 /** Tells the kitchen what has changed in an order: by its sounds, by marks on new dishes and by red cards. */
+import { isForKitchen } from '../../domain/orders/kitchen-board.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { showCancelledCard, showRemovedDishes } from './cancellations.ts'
-import { isEmptied, isForKitchen, newsOf } from './kitchen-orders.ts'
+import { isEmptied, newsOf } from './kitchen-orders.ts'
 import { orderOf } from './live.ts'
 import type { Order } from './records.ts'
 import { isUrgentOrder, itemsConcernSelection } from './selection.ts'
