@@ -2697,8 +2697,8 @@ export interface Functions {
   }
   rpc_cancelar_pendientes: {
     args: {
-      p_local_id: string | null
-      p_visto_el: string | null
+      p_apertura_id: string | null
+      p_visto: unknown
     }
     answer: null
   }
@@ -3629,6 +3629,7 @@ export const schemaFiles = [
   'service/set-up-jobs.sql',
   'service/settlements.sql',
   'service/support.sql',
+  'takeaway/changed-lines.sql',
   'takeaway/delivery.sql',
   'takeaway/entering-takeaway.sql',
   'takeaway/paying-takeaway.sql',
@@ -3638,4 +3639,5 @@ export const schemaFiles = [
   'takeaway/web-orders.sql',
   'till/closing-tills.sql',
   'till/tills.sql',
+  'till/unpaid.sql',
 ]

@@ -41,18 +41,30 @@ export interface TillSummary {
   base_imponible_total: number
   cuota_iva_total: number
   iva_desglose: TaxShare[]
-  /** What keeps the till from being closed. */
-  pendientes: {
-    /** Numbers of the busy tables. */
-    mesas: string[]
-    /** Unpaid orders since the opening, and how many of them are deliveries or picked up. */
-    comandas: number
-    domicilios: number
-    para_llevar: number
-    /** Of the deliveries those that a rider has collected, who brings the money to a till. */
-    con_repartidor: { id: string; importe: number; repartidor: string | null }[]
-    total: number
-    /** When it was so. */
-    visto_el: string
-  }
+  pendientes: Unpaid
+}
+
+/** What nobody has paid, by which the last till is kept open. At any other one there is nothing. */
+export interface Unpaid {
+  mesas: UnpaidTable[]
+  /** Those that are picked up or delivered. */
+  pedidos: UnpaidOrder[]
+  total: number
+}
+
+export interface UnpaidTable {
+  id: string
+  numero: string
+  sesion_id: string | null
+  comandas: string[]
+  importe: number
+}
+
+export interface UnpaidOrder {
+  id: string
+  tipo: string
+  nombre: string | null
+  importe: number
+  /** The rider who has the money, and brings it to a till. */
+  repartidor: string | null
 }

@@ -247,10 +247,10 @@ test('a paid order is changed: what it costs more is collected, and what a colle
   const paid = await sql('select sum(importe)::float as amount from pagos where comanda_id::text = $1', id)
   expect(paid).toEqual([{ amount: 31.5 }])
   expect(await ordersFor('Olga')).toMatchObject([{ pagado: true, total: 31.5 }])
-  // a cook who works from paper hears of it as well
+  // a cook who works from paper hears of the new one alone
   await expect
     .poll(async () => (await ticketsOf(service)).map(({ text }) => text))
-    .toContainEqual(expect.stringMatching(/PEDIDO CAMBIADO[\s\S]*OLGA[\s\S]*2x Tortilla/))
+    .toContainEqual(expect.stringMatching(/AÑADIDO[\s\S]*OLGA[\s\S]*1x TORTILLA/i))
 })
 
 test('what is urgent for one customer is not for the next, and still is when the call goes on', async () => {

@@ -1,5 +1,6 @@
 /** One delivery: where it goes, what is to be collected there, and the one step that comes next. */
 import { html, nothing } from 'lit-html'
+import { asOrdered } from '../../domain/orders/as-ordered.ts'
 import { balanceOf } from '../../domain/orders/balance.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { formatPrice } from '../shared/currency.ts'
@@ -48,7 +49,7 @@ export function delivery(order: Order) {
       <section class="rounded-box bg-base-100 p-3 shadow-sm">
         <h2 class="text-sm">Pedido de</h2>
         <p class="text-xl font-bold wrap-break-word">${customerOf(order)}</p>
-        <p>${counted(order.items.length, 'artículo')} • ${formatPrice(order.total)}</p>
+        <p>${counted(asOrdered(order.items).length, 'artículo')} • ${formatPrice(order.total)}</p>
         ${telefono && stageOf(order) !== 'ended' ? html`<p>${telefono}</p>` : nothing}
       </section>
     </main>

@@ -1,5 +1,6 @@
 /** The deliveries from which a rider chooses, and those that he carries. */
 import { html, nothing } from 'lit-html'
+import { asOrdered } from '../../domain/orders/as-ordered.ts'
 import { balanceOf } from '../../domain/orders/balance.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { formatPrice } from '../shared/currency.ts'
@@ -67,7 +68,7 @@ function card(order: Order) {
         <span class="money ml-auto text-2xl">${formatPrice(order.total)}</span>
       </span>
       ${direccion ? html`<b class="line-clamp-2 text-xl leading-tight wrap-break-word">${direccion}</b>` : nothing}
-      <span class="line-clamp-2 wrap-break-word">${customerOf(order)} · ${counted(order.items.length, 'artículo')}</span>
+      <span class="line-clamp-2 wrap-break-word">${customerOf(order)} · ${counted(asOrdered(order.items).length, 'artículo')}</span>
       <span class="flex flex-wrap items-center gap-1.5">
         ${moneyBadges(order)}
         ${rider ? html`<span class="flex min-w-0 items-center gap-1">${icon('two_wheeler')}<span class="truncate">${rider}</span></span>` : nothing}

@@ -1,6 +1,9 @@
 /** The lines of an order (`comandas.items`), its customer bag (`datos_cliente`), and the states they go through. */
 
-/** Where a line stands. A line without a state is in the kitchen; "listo" and "entregado" are only read. */
+/**
+ * Where a line stands. A line without a state is in the kitchen. "entregado" was done before more was ordered to be taken along: no
+ * step brings it back. "listo" is only read.
+ */
 export type LineState =
   'en_espera' | 'en_cocina' | 'en_pase' | 'servido' | 'cancelado' | 'listo' | 'entregado'
 

@@ -21,13 +21,14 @@ export async function measureRegister(): Promise<Figure[]> {
     JSON.parse((await ask(service.url, `/rest/rpc/${name}`, token, given)) || 'null')
 
   // the day that is measured begins now
-  await call('rpc_cancelar_pendientes', { p_local_id: restaurantId, p_visto_el: new Date().toISOString() })
   const [till] = await service.ground.db.withAllRights(query =>
     query<{ id: string }>(
       `update apertura_caja set abierto_el = now() where local_id = $1::text::uuid and activa returning id`,
       [restaurantId],
     ),
   )
+  const { pendientes } = await call<TillSummary>('rpc_resumen_caja', { p_apertura_id: till.id })
+  await call('rpc_cancelar_pendientes', { p_apertura_id: till.id, p_visto: pendientes })
   const { id: table } = await call<{ id: string }>('rpc_crear_mesa_virtual', { p_local_id: restaurantId })
   const charging: number[] = []
   for (let payment = 0; payment < payments; payment++) {

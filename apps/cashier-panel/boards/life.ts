@@ -1,6 +1,6 @@
 /** Where an order that is taken along or delivered stands in its life, and what the till does with it next. */
+import { asOrdered } from '../../../domain/orders/as-ordered.ts'
 import { balanceOf } from '../../../domain/orders/balance.ts'
-import { isOwed } from '../../../domain/orders/prices.ts'
 import { wayOfPaying } from '../../../domain/ways-of-paying.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 
@@ -25,7 +25,7 @@ export const isCarried = ({ estado, datos_cliente }: Standing) =>
 /** By which bag and papers are called: "#AB12" */
 export const codeOf = ({ id }: Pick<Order, 'id'>) => `#${id.slice(-4).toUpperCase()}`
 
-export const linesOf = ({ items }: Pick<Order, 'items'>) => items.filter(isOwed)
+export const linesOf = ({ items }: Pick<Order, 'items'>) => asOrdered(items)
 
 // ---------------------------------------------------------------- steps
 

@@ -2,7 +2,6 @@
 import { html, nothing } from 'lit-html'
 import { sumMoney } from '../../../domain/money.ts'
 import { balanceOf } from '../../../domain/orders/balance.ts'
-import { isDone } from '../../../domain/orders/states.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import type { Answer } from '../../shared/backend/rows.ts'
@@ -16,11 +15,10 @@ import { patiently } from '../../shared/toast.ts'
 import { device } from '../device.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { dueFor } from '../payment/outside-orders.ts'
-import { printCancellation } from '../printing/cancel-ticket.ts'
 import { openDrawerForCash } from '../register/index.ts'
 import { isRegisterOpen } from '../register/opening.ts'
 import { openTakeawayPayModal } from '../takeaway/index.ts'
-import { codeOf, isDelivery, isWithRider, linesOf, methodOfRider } from './life.ts'
+import { codeOf, isOfPlatform, isWithRider, methodOfRider } from './life.ts'
 import { orderOnBoard } from './still.ts'
 
 /** "COBRAR" */
@@ -92,7 +90,8 @@ const askForMoney = (order: Order, method: string) =>
 /** Cancels an order; what was paid for it goes back. */
 export async function _deleteTakeawayOrder(id: string) {
   const order = orderOnBoard(id)
-  if (!order || (order.pagado && !isRegisterOpen())) return
+  // what a platform has paid is in no drawer
+  if (!order || (order.pagado && !isOfPlatform(order) && !isRegisterOpen())) return
   const whose = `${order.datos_cliente.nombre || 'Sin nombre'} ${codeOf(order)}`
   const paid = formatPrice(balanceOf(order).paid)
   const agreed = order.pagado
@@ -115,11 +114,6 @@ ${isWithRider(order) ? `\n⚠️ El cliente ya ha pagado ${formatPrice(dueFor(or
     backendClient.rpc('rpc_cancelar_pedido', { p_comanda_id: id, p_pagado: order.pagado }),
   )
   if (!done) return
-  if (order.estado === 'en_cocina')
-    void printCancellation(
-      `${isDelivery(order) ? 'REPARTO' : 'LLEVAR'} ${codeOf(order)}`,
-      linesOf(order).filter(line => !isDone(line)),
-    )
   if (!order.pagado) return
   const back = done.datos_cliente.devuelto?.map(({ metodo, importe }) =>
     `${backByItself(metodo)} ${formatPrice(importe)} ${metodo}`.trim(),

@@ -8,9 +8,8 @@ import { tellReady } from '../../shared/dining-room/tell-ready.ts'
 import { confirmDelete, once } from '../../shared/kit/index.ts'
 import { patiently } from '../../shared/toast.ts'
 import { mostrarNotificacion } from '../notice.ts'
-import { isRegisterOpen } from '../register/opening.ts'
 import { wallClock } from '../takeaway/index.ts'
-import { isCarried, isOfPlatform, stateAfter, stateBefore } from './life.ts'
+import { isCarried, stateAfter, stateBefore } from './life.ts'
 import { letGo, orderOnBoard } from './still.ts'
 
 /** `failure`: what stands before the reason when it is refused. */
@@ -57,10 +56,9 @@ export function _rewindTakeawayOrder(id: string) {
 /** "ENTREGAR": the rider takes it along. */
 export const _shipDeliveryOrder = (id: string) => move(id, 'en_reparto', 'Error al enviar a reparto')
 
-/** "ENTREGADO", "CERRAR PEDIDO": nothing is left to do for it. What a platform collects is booked at the latest now. */
+/** "ENTREGADO", "CERRAR PEDIDO": nothing is left to do for it. */
 export async function _deliverTakeawayOrder(id: string) {
   const order = orderOnBoard(id)
-  if (order && isOfPlatform(order) && !order.pagado && !isRegisterOpen()) return
   if (order && isCarried(order) && !(await isBackAlready(order))) return
   return move(id, 'pagada', 'Error al entregar pedido')
 }

@@ -69,8 +69,8 @@ async function begin() {
 }
 
 /** The closing begins anew once nothing is left to be paid. */
-async function clearUnpaid({ pendientes }: TillSummary) {
-  if (await _showCajaBlockedModal(pendientes)) openCierreCajaModal()
+async function clearUnpaid({ apertura_id, pendientes }: TillSummary) {
+  if (await _showCajaBlockedModal(apertura_id, pendientes)) openCierreCajaModal()
 }
 
 async function readTill() {

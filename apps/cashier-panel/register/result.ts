@@ -35,8 +35,8 @@ export function resultOfCount(till: TillSummary, { contado, tarjeta, otros }: De
       ${
         cashSession.hasOthers
           ? html`<p class="text-sm">
-              Hay otra caja abierta. Las ventas son las de todo el restaurante desde la apertura de esta; el efectivo es
-              solo el de esta.
+              Hay otra caja abierta, que sigue atendiendo las mesas. Las ventas son las de todo el restaurante desde la
+              apertura de esta; el efectivo es solo el de esta.
             </p>`
           : nothing
       }

@@ -1,53 +1,39 @@
-/** What keeps the register from being closed: the way back to charge it, or to cancel all of it. */
+/** What keeps the last register from being closed: the way back to charge it, or to cancel all of it. */
 import { html, nothing } from 'lit-html'
-import type { TillSummary } from '../../../domain/till.ts'
+import { tableLabel } from '../../../domain/tables.ts'
+import type { Unpaid, UnpaidOrder, UnpaidTable } from '../../../domain/till.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { fetchData } from '../../shared/dining-room/data.ts'
-import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { busyLabel, confirmDelete, isBusy, once, openDialog } from '../../shared/kit/index.ts'
 import { codeOf } from '../boards/life.ts'
 import { mostrarNotificacion } from '../notice.ts'
 
-type Unpaid = TillSummary['pendientes']
+export const isUnpaid = ({ mesas, pedidos }: Unpaid) => mesas.length + pedidos.length > 0
 
-export const isUnpaid = ({ mesas, comandas }: Unpaid) => mesas.length + comandas > 0
-
-/** Answers true once nothing is left to be paid. */
-export const _showCajaBlockedModal = (unpaid: Unpaid) =>
+/** `opening` is the register that somebody wants to close. Answers true once nothing is left to be paid. */
+export const _showCajaBlockedModal = (opening: string, unpaid: Unpaid) =>
   openDialog<true>(close => ({
     title: 'No se puede cerrar caja',
+    size: 'large',
     close,
     body: html`
       <p class="mb-1 text-sm font-semibold text-error">Acción bloqueada</p>
-      <p class="mb-4">
-        Hay mesas u órdenes pendientes de cobro. Cobra todos los pedidos antes de cerrar la caja.
+      <p>Hay mesas u órdenes pendientes de cobro. Cobra todos los pedidos antes de cerrar la caja.</p>
+      <p class="flex items-baseline justify-between gap-4 py-3">
+        <b>${counted(unpaid)}</b>
+        <span>Total pendiente <b class="money text-3xl">${formatPrice(unpaid.total)}</b></span>
       </p>
-      <ul class="max-h-72 divide-y divide-base-200 overflow-y-auto">
-        ${unpaid.mesas.map(number => row(`Mesa ${number}`))}
-        ${orders(unpaid.domicilios - unpaid.con_repartidor.length, 'de domicilio')}
-        ${orders(unpaid.para_llevar, 'para llevar')}
-        ${unpaid.con_repartidor.map(({ id, repartidor, importe }) =>
-          row(
-            `Domicilio ${codeOf({ id })}: ${repartidor || 'el repartidor'} tiene ${formatPrice(importe)}`,
-            'Confirma el cobro',
-          ),
-        )}
-      </ul>
-      ${
-        unpaid.total > 0
-          ? html`<p class="mt-4 flex items-baseline justify-between">
-              Total pendiente <b class="money text-3xl">${formatPrice(unpaid.total)}</b>
-            </p>`
-          : nothing
-      }`,
+      <ul class="columns-1 gap-8 pb-3 sm:columns-2">
+        ${unpaid.mesas.map(tableRow)} ${unpaid.pedidos.map(orderRow)}
+      </ul>`,
     actions: html`
       ${
         hasGhosts(unpaid)
           ? html`<button
               class="btn btn-xl h-auto min-h-14 flex-1 py-1 text-base"
               aria-busy=${isBusy('clearing')}
-              @click=${async () => (await _forceCloseCaja(unpaid)) && close(true)}
+              @click=${async () => (await _forceCloseCaja(opening, unpaid)) && close(true)}
             >
               ${busyLabel('clearing', 'Cancelar fantasmas y cerrar caja', 'Cancelando…')}
             </button>`
@@ -58,18 +44,37 @@ export const _showCajaBlockedModal = (unpaid: Unpaid) =>
       </button>`,
   }))
 
-const row = (what: string, state = 'Sin cobrar') => html`<li class="flex justify-between gap-4 py-3">
-  <span class="font-medium">${what}</span><span class="text-error">${state}</span>
-</li>`
+/** "14 mesas y 1 pedido sin cobrar" */
+function counted({ mesas, pedidos }: Unpaid) {
+  const units = (count: number, what: string) => (count ? `${count} ${what}${count > 1 ? 's' : ''}` : '')
+  return `${[units(mesas.length, 'mesa'), units(pedidos.length, 'pedido')].filter(Boolean).join(' y ')} sin cobrar`
+}
 
-const orders = (count: number, kind: string) =>
-  count ? row(`${count} ${count > 1 ? 'pedidos' : 'pedido'} ${kind}`) : nothing
+const tableRow = ({ numero, importe }: UnpaidTable) =>
+  row(`Mesa ${tableLabel({ numero_mesa: numero })}`, importe)
+
+const orderRow = (order: UnpaidOrder) => {
+  const { tipo, nombre, importe, repartidor } = order
+  return row(
+    `${tipo} · ${nombre || 'Sin nombre'} ${codeOf(order)}`,
+    importe,
+    repartidor && `${repartidor} tiene el dinero: confirma el cobro`,
+  )
+}
+
+const row = (what: string, amount: number, hint: string | null = null) => html`
+  <li class="break-inside-avoid border-b border-base-200 py-2.5">
+    <p class="flex justify-between gap-4">
+      <span class="min-w-0 truncate font-medium">${what}</span> <span class="money">${formatPrice(amount)}</span>
+    </p>
+    ${hint ? html`<p class="text-sm text-error">${hint}</p>` : nothing}
+  </li>`
 
 /** The money that a rider has is no ghost. */
-const hasGhosts = ({ mesas, comandas, con_repartidor }: Unpaid) =>
-  mesas.length > 0 || comandas > con_repartidor.length
+const hasGhosts = ({ mesas, pedidos }: Unpaid) =>
+  mesas.length > 0 || pedidos.some(({ repartidor }) => !repartidor)
 
-async function _forceCloseCaja({ visto_el }: Unpaid) {
+async function _forceCloseCaja(opening: string, unpaid: Unpaid) {
   const agreed = await confirmDelete(
     '¿Cancelar todas las comandas pendientes (fantasmas) y liberar las mesas? Esta acción NO se puede deshacer.',
     '🧹',
@@ -78,8 +83,8 @@ async function _forceCloseCaja({ visto_el }: Unpaid) {
   if (!agreed) return false
   return once('clearing', async () => {
     const { error } = await backendClient.rpc('rpc_cancelar_pendientes', {
-      p_local_id: restaurant.id,
-      p_visto_el: visto_el,
+      p_apertura_id: opening,
+      p_visto: unpaid,
     })
     if (error) mostrarNotificacion(`❌ Error al limpiar: ${error.message}`, 'error')
     else await fetchData()

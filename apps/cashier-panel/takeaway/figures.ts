@@ -2,6 +2,7 @@
 
 import { deliveryFee, distanceKm, findZoneForDistance, isFree, zoneFor } from '../../../domain/delivery.ts'
 import { roundMoney, sumMoney } from '../../../domain/money.ts'
+import { balanceOf } from '../../../domain/orders/balance.ts'
 import { currency } from '../../shared/currency.ts'
 import { totalOfCart } from '../../shared/dining-room/cart-lines.ts'
 import { amountIn, percentageIn } from '../../shared/kit/index.ts'
@@ -32,6 +33,15 @@ export const isAsked = (entry: Entry, field: Asked) =>
 /** The platform takes the money, and pays the restaurant later. */
 export const isOfPlatform = (entry: Pick<Entry, 'channel' | 'order'>) =>
   channelOf(entry)?.tipo_cobro === 'plataforma'
+
+/** Otherwise what was paid for the stored order goes back. */
+const hasSamePayer = (entry: Entry) =>
+  isOfPlatform(entry) === (entry.order?.datos_cliente.tipo_cobro === 'plataforma')
+
+export const isPaid = (entry: Entry) => entry.order?.pagado === true && hasSamePayer(entry)
+
+export const paidFor = (entry: Entry) =>
+  entry.order && hasSamePayer(entry) ? balanceOf(entry.order).paid : 0
 
 /** In a straight line; null while nobody knows where the street is. */
 export const kmTo = ({ place }: Pick<Entry, 'place'>) =>

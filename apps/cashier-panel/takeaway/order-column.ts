@@ -3,7 +3,6 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { roundMoney } from '../../../domain/money.ts'
-import { balanceOf } from '../../../domain/orders/balance.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { nameOf, totalOfCart, unitsIn } from '../../shared/dining-room/cart-lines.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -13,7 +12,7 @@ import { cartRow } from '../quick-add/cart-column.ts'
 import { orderTheUsual, usualOf } from './customers.ts'
 import { type Entry, linesOf } from './entry.ts'
 import { extrasFields } from './extras.ts'
-import { channelOf, figuresOf, isOfPlatform } from './figures.ts'
+import { channelOf, figuresOf, isOfPlatform, isPaid, paidFor } from './figures.ts'
 import { menuDishes } from './menu-dish.ts'
 import { isWaiting } from './order.ts'
 import { _submitTakeawayOrder, payNow } from './send.ts'
@@ -91,7 +90,7 @@ function more(entry: Entry) {
 function atTheDoor(entry: Entry) {
   const { form, paysRider } = entry
   const { total } = figuresOf(entry)
-  const owed = entry.order ? total - balanceOf(entry.order).paid : total
+  const owed = total - paidFor(entry)
   const given = amountIn(form.values.paga_con)
   return html`<div class="flex items-center gap-2" role="group" aria-label="¿Cómo paga el cliente?">
       ${(['Efectivo', 'Tarjeta'] as const).map(
@@ -137,7 +136,7 @@ function totals(entry: Entry) {
       <span>TOTAL <small class="opacity-75">${unitsIn(linesOf(entry))} items</small></span>
       <output class="money text-4xl" aria-live="polite">${formatPrice(total)}</output>
     </p>
-    ${entry.order?.pagado ? difference(roundMoney(total - balanceOf(entry.order).paid, currency().decimals)) : nothing}`
+    ${isPaid(entry) && !isOfPlatform(entry) ? difference(roundMoney(total - paidFor(entry), currency().decimals)) : nothing}`
 }
 
 /** Of an order that is paid already. */
@@ -148,18 +147,18 @@ const difference = (
 </p>`
 
 function endings(entry: Entry) {
-  const { order, type } = entry
+  const { type } = entry
   const waits = entry.sending !== null || isBusy(entry)
   const isPlatform = isOfPlatform(entry)
   const words =
-    order?.pagado || !isWaiting(entry)
+    isPaid(entry) || !isWaiting(entry)
       ? 'GUARDAR PEDIDO'
       : isPlatform
         ? 'ENVIAR A COCINA'
         : type === 'Domicilio'
           ? 'ENVIAR PEDIDO'
           : 'COBRAR AL RECOGER'
-  const canPayNow = type === 'Para Llevar' && !isPlatform && !order?.pagado
+  const canPayNow = type === 'Para Llevar' && !isPlatform && !isPaid(entry)
   return html`
     ${isPlatform ? html`<p class="text-center text-sm">Pago gestionado por ${channelOf(entry)?.nombre}</p>` : nothing}
     <div class="flex gap-2">

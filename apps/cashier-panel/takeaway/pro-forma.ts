@@ -1,10 +1,9 @@
 /** "Imprimir pre-cuenta": what the order comes to, on paper, before it is sent. */
-import { balanceOf } from '../../../domain/orders/balance.ts'
 import { chargesOf, lessPaid } from '../boards/charges.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { _printTakeawayTicket } from '../printing/takeaway-tickets.ts'
 import { type Entry, linesOf } from './entry.ts'
-import { figuresOf } from './figures.ts'
+import { figuresOf, paidFor } from './figures.ts'
 import { orderOf } from './order.ts'
 
 export async function tawPrintProforma(entry: Entry) {
@@ -12,7 +11,7 @@ export async function tawPrintProforma(entry: Entry) {
     return mostrarNotificacion('Añade productos antes de imprimir la pre-cuenta', 'warning')
   const { items, datos_cliente: customer } = orderOf(entry)
   const { total } = figuresOf(entry)
-  const paid = entry.order ? balanceOf(entry.order).paid : 0
+  const paid = paidFor(entry)
   await _printTakeawayTicket({
     tipo: entry.type,
     total: Math.max(0, total - paid),

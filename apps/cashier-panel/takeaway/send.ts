@@ -6,14 +6,12 @@ import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
 import { redraw } from '../../shared/draw.ts'
 import { confirmDelete, once } from '../../shared/kit/index.ts'
 import { returnUrgentMark, takeUrgentMark } from '../../shared/urgent.ts'
-import { device } from '../device.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { showRunning } from '../payment/index.ts'
 import { isRegisterOpen } from '../register/opening.ts'
 import { faultOf } from './checks.ts'
 import { saveCustomer } from './customers.ts'
 import { type Entry, entries, labelOf, linesOf } from './entry.ts'
-import { isOfPlatform } from './figures.ts'
 import { orderOf } from './order.ts'
 import { openTakeawayPayModal, payEntry } from './pay.ts'
 import { finishOrder, tellRefund } from './sent.ts'
@@ -77,33 +75,16 @@ async function send(entry: Entry) {
     return false
   }
   const { comanda, diferencia } = data
-  const order = isOfPlatform(entry) && !comanda.pagado ? await payByPlatform(comanda) : comanda
-  finishOrder(order, entry, { isNew })
-  if (diferencia < 0) tellRefund(order)
+  finishOrder(comanda, entry, { isNew })
+  if (diferencia < 0) tellRefund(comanda)
   // a rider collects at the door
-  if (diferencia > 0 && order.tipo !== 'Domicilio') openTakeawayPayModal(order)
+  if (diferencia > 0 && comanda.tipo !== 'Domicilio') openTakeawayPayModal(comanda)
   return true
 }
 
 function tellWaiting({ sending }: Entry) {
   if (sending) sending.isUnanswered = true
   redraw()
-}
-
-type Stored = Parameters<typeof finishOrder>[0]
-
-/** What cannot be booked now is booked when the order is closed. */
-async function payByPlatform(order: Stored): Promise<Stored> {
-  const { data, error } = await backendClient.rpc('rpc_cobrar_pedido', {
-    p_comanda_id: order.id,
-    p_importe: order.total,
-    p_metodo_pago: 'Plataforma',
-    p_clave: `takeaway_ahora_${order.id}`,
-    p_terminal: device.terminal,
-    p_device: device.id,
-  })
-  if (error) console.error('[Pago]', error.message)
-  return data ?? order
 }
 
 /** What was on its way when the page was left. */

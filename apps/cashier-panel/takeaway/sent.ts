@@ -8,7 +8,7 @@ import { handleAutoPrint } from '../../shared/dining-room/print-order.ts'
 import { openDialog } from '../../shared/kit/index.ts'
 import { backByItself } from '../../shared/sales/consequences.ts'
 import { chargesOf } from '../boards/charges.ts'
-import { codeOf, isSettled } from '../boards/life.ts'
+import { codeOf, isOfPlatform, isSettled, linesOf } from '../boards/life.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { wantsTicket } from '../printing/receipts.ts'
 import { _printTakeawayChecklist, _printTakeawayTicket } from '../printing/takeaway-tickets.ts'
@@ -20,11 +20,11 @@ type Stored = Rows['comandas']
 export async function finishOrder(order: Stored, entry: Entry, { isNew = true } = {}) {
   takeUp(order)
   dropEntry(entry)
-  const { tipo, items, total, datos_cliente: customer, pagado } = order
+  const { tipo, total, datos_cliente: customer, pagado } = order
   mostrarNotificacion(`✅ ${tipo} · ${nameOf(order)} · ${formatPrice(total)}`, 'success')
   _printTakeawayChecklist({
     tipo,
-    items,
+    items: linesOf(order),
     total,
     nombre: customer.nombre,
     telefono: customer.telefono,
@@ -70,15 +70,16 @@ function printReceipt(order: Stored) {
   })
 }
 
-/** A paid order that costs less by now: the customer gets the difference. */
-export function tellRefund({ datos_cliente: { devuelto = [] } }: Stored) {
+/** A paid order costs less by now, or somebody else pays for it: whoever has paid gets back what is too much. */
+export function tellRefund(order: Stored) {
+  const { devuelto = [] } = order.datos_cliente
   const isByHand = devuelto.some(({ metodo }) => !backByItself(metodo))
   return openDialog(close => ({
     title: isByHand ? 'Hay que devolver dinero' : 'No tienes que devolver nada',
     size: 'small',
     close,
     body: html`
-      <p>El pedido ya estaba pagado y ahora cuesta menos.</p>
+      <p>El pedido ya estaba pagado y ${whyRefunded(order)}.</p>
       ${devuelto.map(
         ({ metodo, importe }) => html`<p class="py-4 text-center text-lg">
           ${backByItself(metodo) || 'Devuelve al cliente:'}
@@ -87,4 +88,10 @@ export function tellRefund({ datos_cliente: { devuelto = [] } }: Stored) {
       )}`,
     actions: html`<button class="btn btn-primary btn-xl btn-block" @click=${() => close()}>${isByHand ? 'Devuelto' : 'Entendido'}</button>`,
   }))
+}
+
+function whyRefunded(order: Stored) {
+  if (!order.pagado) return 'ahora lo paga el cliente'
+  const hadOthersPaid = order.datos_cliente.devuelto?.some(({ metodo }) => metodo !== order.metodo_pago)
+  return isOfPlatform(order) && hadOthersPaid ? 'ahora lo cobra la plataforma' : 'ahora cuesta menos'
 }

@@ -2,6 +2,7 @@
 
 import { addressIn } from '../../../domain/delivery.ts'
 import { sumMoney } from '../../../domain/money.ts'
+import { asOrdered } from '../../../domain/orders/as-ordered.ts'
 import type { CustomerBag, OrderLine } from '../../../domain/orders/order-line.ts'
 import { quantityOf, unitPrice, weighedPrice } from '../../../domain/orders/prices.ts'
 import { noteOf } from '../../../domain/orders/readers.ts'
@@ -56,20 +57,18 @@ function hourIn(pickUp: CustomerBag['hora_recogida']) {
 
 export function cartOf(items: OrderLine[]): CartLine[] {
   const menus = new Set<string>()
-  return items
-    .filter(({ estado_item }) => estado_item !== 'cancelado')
-    .flatMap((line, _place, all): CartLine[] => {
-      const id = line.es_menu ? line.parent_menu_id : undefined
-      if (!id) return [productLine(line)]
-      if (menus.has(id)) return []
-      menus.add(id)
-      return [
-        menuLine(
-          id,
-          all.filter(one => one.parent_menu_id === id),
-        ),
-      ]
-    })
+  return asOrdered(items).flatMap((line, _place, all): CartLine[] => {
+    const id = line.es_menu ? line.parent_menu_id : undefined
+    if (!id) return [productLine(line)]
+    if (menus.has(id)) return []
+    menus.add(id)
+    return [
+      menuLine(
+        id,
+        all.filter(one => one.parent_menu_id === id),
+      ),
+    ]
+  })
 }
 
 function menuLine(id: string, subItems: OrderLine[]): CartLine {
@@ -124,7 +123,7 @@ const blankProduct: Omit<Product, 'id' | 'nombre'> = {
 
 /** What is still on the menu, at today's prices. Set menus change, and are put together anew. */
 export const orderedAgain = (items: OrderLine[]): CartLine[] =>
-  items.flatMap(line => {
+  asOrdered(items).flatMap(line => {
     const product = line.es_menu ? undefined : productWith(line.producto_id)
     if (!product || product.activo === false || product.solo_menus) return []
     const offered = optionsOf(product).flatMap(({ opciones }) => opciones)

@@ -65,16 +65,19 @@ begin
     end if;
   end if;
 
-  -- the kitchen marks dishes, the till whole orders; what has waited at the pass was cooked before it is served
-  if new.estado = 'listo' and old.estado <> 'listo' and (old.listo_el is null or private.is_cooking(old.items))
-    or new.items <> old.items and private.is_cooking(old.items) and not private.is_cooking(new.items) then
+  -- The kitchen marks dishes, the till whole orders; what has waited at the pass was cooked before it is served. What the last
+  -- closing clears away was cooked nobody knows when.
+  if not new.kds_archivada and (
+    new.estado = 'listo' and old.estado <> 'listo' and (old.listo_el is null or private.is_cooking(old.items))
+    or new.items <> old.items and private.is_cooking(old.items) and not private.is_cooking(new.items)
+  ) then
     new.listo_el := now();
   end if;
 
   -- nobody cooks for an order that is cancelled, nor for one that the customer has
   if new.estado = 'cancelada' and old.estado <> 'cancelada' then
     new.items := private.with_open_cancelled(new.items);
-  elsif new.tipo <> 'Mesa' and new.estado in ('entregado', 'pagada') and old.estado not in ('entregado', 'pagada') then
+  elsif new.tipo <> 'Mesa' and new.estado in ('entregado', 'pagada') then
     new.items := private.called_ready(new.items);
   end if;
   return new;

@@ -115,15 +115,19 @@ begin
     from jsonb_array_elements(lines) with ordinality all_lines (line, place));
 end $$;
 
-/** It was not ready after all: its dishes are where they were, or in the kitchen when that has served them itself. */
+/**
+ * It was not ready after all: what was called so is where it was. When the kitchen has served all by itself, that comes back to it,
+ * but for what was done before more was ordered ("entregado").
+ */
 create function private.called_back(lines jsonb) returns jsonb
   language plpgsql immutable set search_path = '' as $$
-declare was_called boolean := lines @? '$[*].antes_de_listo';
+declare was_called boolean := lines @? '$[*] ? (@.estado_item != "cancelado").antes_de_listo';
 begin
   return (select coalesce(jsonb_agg(case
+      when private.is_cancelled(line) then line
       when line ? 'antes_de_listo' then line - 'antes_de_listo' || jsonb_build_object('estado_item', line -> 'antes_de_listo')
-      when was_called or line ->> 'estado_item' = 'cancelado' then line
-      else line || '{"estado_item": "en_cocina"}' end order by place), '[]')
+      when line ->> 'estado_item' = 'servido' and not was_called then line || '{"estado_item": "en_cocina"}'
+      else line end order by place), '[]')
     from jsonb_array_elements(lines) with ordinality all_lines (line, place));
 end $$;
 

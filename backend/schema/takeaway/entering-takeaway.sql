@@ -28,63 +28,45 @@ create function private.added_later(bag jsonb) returns jsonb language sql immuta
   select bag - private.entered_keys()
 $$;
 
-/** What the customer has ordered with a line, whatever the kitchen has done about it. */
-create function private.as_ordered(line jsonb) returns jsonb language sql immutable set search_path = '' as $$
-  select jsonb_build_array(line ->> 'nombre', coalesce(private.as_number(line -> 'cantidad'), 1), private.unit_price(line),
-    coalesce(nullif(line ->> 'notas', ''), line ->> 'nota', ''))
-$$;
-
-create function private.ordered_in(lines jsonb) returns table (place bigint, line jsonb, ordered jsonb, nth bigint)
-  language sql immutable set search_path = '' as $$
-  select place, line, private.as_ordered(line), row_number() over (partition by private.as_ordered(line) order by place)
-  from jsonb_array_elements(lines) with ordinality all_lines (line, place) where not private.is_cancelled(line)
-$$;
-
-/** Whether the customer gets something else by now. */
-create function private.are_other_lines(lines jsonb, earlier jsonb) returns boolean
-  language sql immutable set search_path = '' as $$
-  select exists (
-    select from private.ordered_in(lines) a full join private.ordered_in(earlier) b using (ordered, nth)
-    where a.place is null or b.place is null)
-$$;
-
-/** The new lines of a changed order. What stays keeps the steps that the kitchen has made; who is paid is no page's to say. */
-create function private.with_progress(lines jsonb, earlier jsonb) returns jsonb
-  language plpgsql immutable set search_path = '' as $$
+/**
+ * The channel through which an order came. One that has been deleted since still has its orders, as it was agreed with it: `stored`
+ * is the order as it was.
+ */
+create function private.channel_of(placed public.comandas, stored public.comandas) returns public.canales_reparto
+  language plpgsql stable set search_path = '' as $$
+declare
+  named constant text := placed.datos_cliente ->> 'canal_reparto';
+  agreed constant jsonb := stored.datos_cliente;
+  channel public.canales_reparto;
 begin
-  return (select coalesce(jsonb_agg(now.line - '{club_meta,canje,pagado_el}'::text[]
-      || private.only_keys(coalesce(before.line, '{}'), 'id', 'creado_el', 'estado_item', '_paso') order by now.place), '[]')
-    from private.ordered_in(lines) now left join private.ordered_in(earlier) before using (ordered, nth));
+  select * into channel from public.canales_reparto where local_id = placed.local_id and id::text = named;
+  if channel.id is null and agreed ->> 'canal_reparto' = named and named <> 'web' then
+    channel.nombre := agreed ->> 'canal_nombre';
+    channel.tipo_cobro := agreed ->> 'tipo_cobro';
+    channel.comision_pct := private.number_in(agreed, 'comision_pct');
+  elsif channel.id is null and named <> 'web' then
+    raise 'Ese canal de reparto ya no existe. Elige otro.';
+  end if;
+  return channel;
 end $$;
 
-/**
- * What an order's data say of its channel and of the change that the rider takes along, as it costs now. What was agreed with
- * a channel that has been deleted since still holds for its orders: `stored` is the order as it was.
- */
+/** What an order's data say of its channel and of the change that the rider takes along, as it costs now. */
 create function private.with_amounts(placed public.comandas, stored public.comandas) returns jsonb
   language plpgsql stable set search_path = '' as $$
 declare
   restaurant public.locales;
-  channel public.canales_reparto;
-  bag jsonb := placed.datos_cliente;
-  agreed jsonb;
+  channel constant public.canales_reparto := private.channel_of(placed, stored);
+  bag jsonb := placed.datos_cliente || jsonb_build_object('tipo_cobro', coalesce(channel.tipo_cobro, 'directo'));
   products numeric;
   fee numeric;
 begin
   select * into restaurant from public.locales where id = placed.local_id;
-  select * into channel from public.canales_reparto where local_id = placed.local_id and id::text = bag ->> 'canal_reparto';
-  if not found and bag ->> 'canal_reparto' is not null then
-    agreed := case when stored.datos_cliente ->> 'canal_reparto' = bag ->> 'canal_reparto' then stored.datos_cliente else bag end;
-    channel.nombre := agreed ->> 'canal_nombre';
-    channel.tipo_cobro := agreed ->> 'tipo_cobro';
-    channel.comision_pct := private.number_in(agreed, 'comision_pct');
-  end if;
   if channel.comision_pct is not null then
     -- neither discount nor tip nor delivery change what the platform keeps
     products := private.total_of(placed.items, private.decimals(restaurant.config_fiscal));
     fee := private.money(restaurant, products * channel.comision_pct / 100);
-    bag := bag || jsonb_build_object('canal_nombre', channel.nombre, 'tipo_cobro', channel.tipo_cobro,
-      'comision_pct', channel.comision_pct, 'comision_importe', fee, 'neto_restaurante', products - fee);
+    bag := bag || jsonb_build_object('canal_nombre', channel.nombre, 'comision_pct', channel.comision_pct,
+      'comision_importe', fee, 'neto_restaurante', products - fee);
   end if;
   if private.extra(placed, 'cambio_de') > 0 then
     bag := bag || jsonb_build_object('cambio', greatest(0, private.extra(placed, 'cambio_de') - placed.total));
@@ -92,15 +74,15 @@ begin
   return bag;
 end $$;
 
-/** Where an order stands once it is stored as `placed`. `stored` is what it was, if anything. */
+/** Where an order stands once it is stored as `placed`: food is where its dishes are. `stored` is what it was, if anything. */
 create function private.state_when_saved(placed public.comandas, stored public.comandas, is_for_later boolean)
   returns text language plpgsql stable set search_path = '' as $$
 begin
   return case
-    -- another address sends nothing back to the stove
-    when stored.estado in ('listo', 'en_reparto', 'entregado') and not exists (
-      select from private.ordered_in(placed.items) a left join private.ordered_in(stored.items) b using (ordered, nth)
-      where b.place is null) then case placed.tipo when 'Domicilio' then stored.estado else 'listo' end
+    -- another address calls no rider back
+    when placed.tipo = 'Domicilio' and stored.estado in ('en_reparto', 'entregado')
+      and private.last_added(placed.items) = private.last_added(stored.items) then stored.estado
+    when not exists (select from jsonb_array_elements(placed.items) line where not private.is_done(line)) then 'listo'
     when is_for_later and (private.kitchen_time(placed) <= now()) is not true
       -- what the kitchen was given before its time stays there, unless it is for another hour now
       and (stored.estado in ('abierta', 'pendiente_pago')
@@ -109,79 +91,11 @@ begin
     else 'en_cocina' end;
 end $$;
 
-/**
- * Stores an order with the columns that a page gives it, or changes the one whose `id` it names. `estado` "pendiente_pago"
- * means for later: it waits until shortly before its `hora_recogida`. `visto` are the lines that the person began to change:
- * when a colleague has changed them since, nothing is stored. `p_clave` is made by the page for one send.
- *
- * Answers the order, and what is to be done about money when it was paid: a positive `diferencia` is still to be collected
- * (`rpc_cobrar_pedido`), a negative one has been booked as given back and goes to the customer.
- */
-create function public.rpc_guardar_pedido(p_pedido jsonb, p_clave text) returns jsonb
-  language plpgsql security definer set search_path = '' as $$
-declare
-  stored public.comandas;
-  placed public.comandas;
-  saved private.saved_orders;
-  payment public.pagos;
-  difference numeric := 0;
-  began timestamptz;
+/** The order once it stands elsewhere than before: its rider comes for it again, and keeps what he was given at the door. */
+create function private.for_another_ride(placed public.comandas, stored public.comandas) returns public.comandas
+  language plpgsql stable set search_path = '' as $$
 begin
-  select * into stored from public.comandas where id = (p_pedido ->> 'id')::uuid;
-  placed.local_id := coalesce(stored.local_id, (p_pedido ->> 'local_id')::uuid);
-  perform access.must_work_for(placed.local_id, 'Cajero');
-  perform pg_advisory_xact_lock(hashtextextended(placed.local_id || ':pedido:' || p_clave, 0));
-  select * into saved from private.saved_orders where local_id = placed.local_id and key = p_clave;
-  if found then
-    return jsonb_build_object('diferencia', saved.difference,
-      'comanda', (select to_jsonb(o) from public.comandas o where id = saved.comanda_id));
-  elsif p_pedido ->> 'id' is not null then
-    perform private.pay_into_till(placed.local_id);
-    stored := private.lock_outside_order((p_pedido ->> 'id')::uuid);
-    if stored.id is null then
-      raise 'Ese pedido ya no existe.';
-    elsif stored.estado in ('pagada', 'cancelada') then
-      raise 'El pedido ya está %.', private.where_it_is(stored.estado);
-    elsif p_pedido ? 'visto' and private.are_other_lines(stored.items, p_pedido -> 'visto') then
-      raise 'Otra persona ha cambiado este pedido mientras tanto. Ábrelo otra vez.';
-    end if;
-    placed := stored;
-  end if;
-
-  perform private.check_lines(p_pedido -> 'items');
-  placed.items := private.with_progress(p_pedido -> 'items', coalesce(stored.items, '[]'));
-  placed.tipo := p_pedido ->> 'tipo';
-  placed.datos_cliente := (private.as_entered(p_pedido -> 'datos_cliente') || coalesce(private.added_later(stored.datos_cliente)
-    -- an order from the web page stays one, and what was paid was paid in one way
-    || private.only_keys(stored.datos_cliente, variadic array_remove(array[
-      case when stored.datos_cliente ->> 'canal_reparto' = 'web' then 'canal_reparto' end,
-      case when stored.pagado then 'metodo_pago' end], null)), '{}')) - 'por_cobrar';
-  if placed.items = '[]' then
-    raise 'El pedido no tiene productos.';
-  elsif exists (select from private.ordered_in(placed.items) a left join private.ordered_in(stored.items) b using (ordered, nth)
-    where private.unit_price(a.line) < 0 and b.place is null) then
-    raise 'Un descuento se escribe en su casilla, no entre los productos.';
-  elsif placed.tipo not in ('Para Llevar', 'Domicilio') or placed.tipo is null then
-    raise 'Un pedido es para llevar o a domicilio.';
-  elsif placed.datos_cliente ->> 'canal_reparto' = 'web' and stored.datos_cliente ->> 'canal_reparto' is distinct from 'web' then
-    raise insufficient_privilege using message = 'Los pedidos online solo llegan por la página web del restaurante.';
-  end if;
-  placed.items := private.with_menu_prices(placed.items, '{}');
-  if stored.datos_cliente ->> 'canal_reparto' = 'web' and stored.datos_cliente ?| '{puntos_consumidos,cashback_consumido}' then
-    placed := private.with_benefits_left(placed, stored);
-  end if;
-  placed.total := private.total_of_order(placed);
-  placed.datos_cliente := private.with_amounts(placed, stored);
-  placed.urgente := coalesce((p_pedido ->> 'urgente')::boolean, stored.urgente, false);
-  placed.notas_pedido := coalesce(p_pedido ->> 'notas_pedido', placed.datos_cliente ->> 'notas_pedido');
-  placed.nombre_cliente := placed.datos_cliente ->> 'nombre';
-  if not coalesce(stored.pagado, false) then
-    placed.cliente_id := (select id from public.clientes where local_id = placed.local_id
-      and id::text = coalesce(p_pedido ->> 'cliente_id', placed.datos_cliente ->> 'club_member_id'));
-  end if;
-  placed.estado := private.state_when_saved(placed, stored, p_pedido ->> 'estado' = 'pendiente_pago');
   if placed.estado <> stored.estado then
-    -- the rider comes for it once more
     placed.entregado_el := null;
     placed.datos_cliente := placed.datos_cliente - '{recogido_el,entregado_el,cobrado_por_rider}'::text[]
       || case when placed.datos_cliente ? 'estado_reparto' then '{"estado_reparto": "asignado"}' else '{}'::jsonb end
@@ -192,44 +106,135 @@ begin
     placed.datos_cliente := placed.datos_cliente
       - '{repartidor_nombre,repartidor_id,hora_aceptacion,estado_reparto}'::text[];
   end if;
+  return placed;
+end $$;
 
+/** What a page sends of the customer, with what later steps have added. */
+create function private.customer_as_wanted(entered jsonb, stored public.comandas) returns jsonb
+  language plpgsql stable set search_path = '' as $$
+declare is_web constant boolean := coalesce(stored.datos_cliente ->> 'canal_reparto' = 'web', false);
+begin
+  if entered ->> 'canal_reparto' = 'web' and not is_web then
+    raise insufficient_privilege using message = 'Los pedidos online solo llegan por la página web del restaurante.';
+  end if;
+  return private.as_entered(entered) || coalesce(private.added_later(stored.datos_cliente), '{}') - '{por_cobrar,devuelto}'::text[]
+    -- an order from the web page stays one, and what was paid was paid in one way
+    || case when is_web then '{"canal_reparto": "web"}' else '{}'::jsonb end
+    || case when stored.pagado then private.only_keys(stored.datos_cliente, 'metodo_pago') else '{}' end;
+end $$;
+
+/** The order as a page wants it. `stored` is the one that is changed; a new one has but its restaurant. */
+create function private.as_wanted(wanted jsonb, stored public.comandas) returns public.comandas
+  language plpgsql stable set search_path = '' as $$
+declare placed public.comandas := stored;
+begin
+  perform private.check_lines(wanted -> 'items');
+  placed.items := private.lines_as_wanted(wanted -> 'items', stored);
+  placed.tipo := wanted ->> 'tipo';
+  if not exists (select from private.ordered_in(placed.items)) then
+    raise 'El pedido no tiene productos.';
+  elsif exists (select from private.beyond(placed.items, coalesce(stored.items, '[]')) where private.unit_price(line) < 0) then
+    raise 'Un descuento se escribe en su casilla, no entre los productos.';
+  elsif placed.tipo not in ('Para Llevar', 'Domicilio') or placed.tipo is null then
+    raise 'Un pedido es para llevar o a domicilio.';
+  end if;
+  placed.datos_cliente := private.customer_as_wanted(wanted -> 'datos_cliente', stored);
+  placed.items := private.with_menu_prices(placed.items, '{}');
+  if stored.datos_cliente ->> 'canal_reparto' = 'web' and stored.datos_cliente ?| '{puntos_consumidos,cashback_consumido}' then
+    placed := private.with_benefits_left(placed, stored);
+  end if;
+  placed.total := private.total_of_order(placed);
+  placed.datos_cliente := private.with_amounts(placed, stored);
+  placed.urgente := coalesce((wanted ->> 'urgente')::boolean, stored.urgente, false);
+  placed.notas_pedido := coalesce(wanted ->> 'notas_pedido', placed.datos_cliente ->> 'notas_pedido');
+  placed.nombre_cliente := placed.datos_cliente ->> 'nombre';
+  if not coalesce(stored.pagado, false) then
+    placed.cliente_id := (select id from public.clientes where local_id = placed.local_id
+      and id::text = coalesce(wanted ->> 'cliente_id', placed.datos_cliente ->> 'club_member_id'));
+  end if;
+  placed.estado := private.state_when_saved(placed, stored, wanted ->> 'estado' = 'pendiente_pago');
+  if placed.estado = 'en_cocina' and stored.estado in ('abierta', 'pendiente_pago') then
+    placed.en_cocina_el := now();
+  end if;
+  return private.for_another_ride(placed, stored);
+end $$;
+
+/** Stores what has become of an order, and of its payment. */
+create function private.store_change(placed public.comandas, stored public.comandas) returns public.comandas
+  language plpgsql set search_path = '' as $$
+begin
+  if stored.pagado then
+    placed := private.with_payment_mended(placed, stored);
+  end if;
+  update public.comandas set tipo = placed.tipo, estado = placed.estado, items = placed.items, total = placed.total,
+    datos_cliente = placed.datos_cliente, cliente_id = placed.cliente_id, urgente = placed.urgente,
+    notas_pedido = placed.notas_pedido, nombre_cliente = placed.nombre_cliente, entregado_el = placed.entregado_el,
+    en_cocina_el = placed.en_cocina_el, kds_archivada = false, pagado = placed.pagado, pagado_el = placed.pagado_el,
+    metodo_pago = placed.metodo_pago, numero_ticket = placed.numero_ticket
+  where id = placed.id returning * into placed;
+  if placed.datos_cliente ->> 'canal_reparto' = 'web' then
+    perform private.return_unspent(placed);
+  end if;
+  return placed;
+end $$;
+
+/** Locks the order that somebody changes, as long as it stands as that person has seen it (`visto`). */
+create function private.order_to_change(wanted jsonb) returns public.comandas language plpgsql set search_path = '' as $$
+declare stored constant public.comandas := private.lock_outside_order((wanted ->> 'id')::uuid);
+begin
   if stored.id is null then
+    raise 'Ese pedido ya no existe.';
+  elsif stored.estado in ('pagada', 'cancelada') then
+    raise 'El pedido ya está %.', private.where_it_is(stored.estado);
+  elsif wanted ? 'visto' and private.are_other_lines(stored.items, wanted -> 'visto') then
+    raise 'Otra persona ha cambiado este pedido mientras tanto. Ábrelo otra vez.';
+  end if;
+  return stored;
+end $$;
+
+/**
+ * Stores an order with the columns that a page gives it, or changes the one whose `id` it names. `estado` "pendiente_pago"
+ * means for later: it waits until shortly before its `hora_recogida`. `visto` are the lines that the person began to change:
+ * when a colleague has changed them since, nothing is stored. `p_clave` is made by the page for one send.
+ *
+ * What a platform collects is paid with it. Answers the order, and what is to be done about money when it was paid: a positive
+ * `diferencia` is still to be collected (`rpc_cobrar_pedido`), a negative one has been booked as given back (`devuelto`).
+ */
+create function public.rpc_guardar_pedido(p_pedido jsonb, p_clave text) returns jsonb
+  language plpgsql security definer set search_path = '' as $$
+declare
+  stored public.comandas;
+  placed public.comandas;
+  saved private.saved_orders;
+begin
+  select * into stored from public.comandas where id = (p_pedido ->> 'id')::uuid;
+  stored.local_id := coalesce(stored.local_id, (p_pedido ->> 'local_id')::uuid);
+  perform access.must_work_for(stored.local_id, 'Cajero');
+  perform pg_advisory_xact_lock(hashtextextended(stored.local_id || ':pedido:' || p_clave, 0));
+  select * into saved from private.saved_orders where local_id = stored.local_id and key = p_clave;
+  if found then
+    return jsonb_build_object('diferencia', saved.difference,
+      'comanda', (select to_jsonb(o) from public.comandas o where id = saved.comanda_id));
+  end if;
+
+  if p_pedido ->> 'id' is null then
+    placed := private.as_wanted(p_pedido, stored);
     insert into public.comandas (local_id, tipo, estado, items, datos_cliente, cliente_id, urgente, notas_pedido,
       nombre_cliente, idempotency_key)
     values (placed.local_id, placed.tipo, placed.estado, placed.items, placed.datos_cliente, placed.cliente_id,
       placed.urgente, placed.notas_pedido, placed.nombre_cliente, p_clave)
     returning * into placed;
   else
-    if stored.pagado then
-      difference := placed.total - stored.total + private.owed_for(stored);
-      began := clock_timestamp();
-      payment := private.give_back(placed, placed.total, 'Cambio del pedido');
-      placed.datos_cliente := placed.datos_cliente || private.given_back(placed.id, began);
-      if payment.id is not null then
-        placed.datos_cliente := placed.datos_cliente || private.stamp_of(payment);
-      elsif difference > 0 then
-        placed.datos_cliente := placed.datos_cliente || jsonb_build_object('por_cobrar', difference);
-      end if;
-    end if;
-    update public.comandas set tipo = placed.tipo, estado = placed.estado, items = placed.items, total = placed.total,
-      datos_cliente = placed.datos_cliente, cliente_id = placed.cliente_id, urgente = placed.urgente,
-      notas_pedido = placed.notas_pedido, nombre_cliente = placed.nombre_cliente, entregado_el = placed.entregado_el,
-      numero_ticket = coalesce(payment.numero_ticket, numero_ticket),
-      en_cocina_el = case when placed.estado = 'en_cocina' and stored.estado in ('abierta', 'pendiente_pago') then now()
-        else en_cocina_el end,
-      kds_archivada = false
-    where id = placed.id returning * into placed;
-    if placed.datos_cliente ->> 'canal_reparto' = 'web' then
-      perform private.return_unspent(placed);
-    end if;
-    if difference > 0 and private.is_of_platform(placed) then
-      placed := private.pay_by_platform(placed);
-      difference := 0;
-    end if;
+    perform private.pay_into_till(stored.local_id);
+    stored := private.order_to_change(p_pedido);
+    placed := private.store_change(private.as_wanted(p_pedido, stored), stored);
+  end if;
+  if private.is_of_platform(placed) and (not placed.pagado or private.owed_for(placed) > 0) then
+    placed := private.pay_by_platform(placed);
   end if;
   insert into private.saved_orders (local_id, key, comanda_id, difference)
-  values (placed.local_id, p_clave, placed.id, difference);
-  return jsonb_build_object('comanda', to_jsonb(placed), 'diferencia', difference);
+  values (placed.local_id, p_clave, placed.id, private.difference_of(placed)) returning * into saved;
+  return jsonb_build_object('comanda', to_jsonb(placed), 'diferencia', saved.difference);
 end $$;
 
 grant execute on function public.rpc_guardar_pedido to zantivo_account, zantivo_staff;

@@ -49,13 +49,11 @@ begin
   return placed;
 end $$;
 
-/** Books what a platform collects for an order. */
+/** Books what a platform collects for an order. No till has to be open for that: the money is in no drawer. */
 create function private.pay_by_platform(placed public.comandas) returns public.comandas
   language plpgsql set search_path = '' as $$
-declare payment public.pagos;
+declare payment constant public.pagos := private.pay_for(placed, private.owed_for(placed), 'Plataforma', null);
 begin
-  perform private.must_have_open_till(placed.local_id);
-  payment := private.pay_for(placed, private.owed_for(placed), 'Plataforma', null);
   perform private.credit_spending(placed.cliente_id, payment, not placed.pagado);
   return private.mark_paid(placed, payment);
 end $$;
@@ -168,7 +166,9 @@ begin
     order by creado_el desc, id
   loop
     exit when private.taken_for(placed.id) <= keep;
-    perform private.must_have_open_till(placed.local_id);
+    if private.way_of_paying(payment.metodo_pago) <> 'platform' then
+      perform private.must_have_open_till(placed.local_id);
+    end if;
     update public.pagos set estado = 'anulado', anulado_el = clock_timestamp() where id = payment.id;
     -- one that was taken back before may have been followed by another, which no payment names
     perform private.correct_ticket(t, reason) from public.tickets_fiscales t
@@ -199,6 +199,42 @@ create function private.given_back(order_id uuid, since timestamptz) returns jso
     select metodo_pago as method, sum(case estado when 'anulado' then importe else -importe end) as amount
     from public.pagos where comanda_id = order_id and (anulado_el >= since or creado_el >= since) group by 1
   ) back where amount > 0
+$$;
+
+/**
+ * A paid order is changed: what it costs less goes back, and what it costs more is still to be collected. When somebody else pays
+ * for it by now, a platform or the customer after all, all of it goes back.
+ */
+create function private.with_payment_mended(placed public.comandas, stored public.comandas) returns public.comandas
+  language plpgsql set search_path = '' as $$
+declare
+  has_other_payer constant boolean := private.is_of_platform(placed) <> private.is_of_platform(stored);
+  more constant numeric := placed.total - stored.total + private.owed_for(stored);
+  began constant timestamptz := clock_timestamp();
+  payment constant public.pagos :=
+    private.give_back(placed, case when not has_other_payer then placed.total end, 'Cambio del pedido');
+begin
+  placed.datos_cliente := placed.datos_cliente || private.given_back(placed.id, began);
+  if has_other_payer then
+    placed.pagado := false;
+    placed.pagado_el := null;
+    placed.metodo_pago := null;
+    placed.numero_ticket := null;
+    placed.datos_cliente := placed.datos_cliente - '{numero_ticket,ticket_fiscal_id,pago_id,metodo_pago,pagado_el,pagado_en,
+      cobrado_por_terminal,cobrado_por_device}'::text[];
+  elsif payment.id is not null then
+    placed.numero_ticket := payment.numero_ticket;
+    placed.datos_cliente := placed.datos_cliente || private.stamp_of(payment);
+  elsif more > 0 then
+    placed.datos_cliente := placed.datos_cliente || jsonb_build_object('por_cobrar', more);
+  end if;
+  return placed;
+end $$;
+
+/** What is still to be collected for an order that was just changed; below 0, what has gone back. */
+create function private.difference_of(placed public.comandas) returns numeric language sql immutable set search_path = '' as $$
+  select private.extra(placed, 'por_cobrar') - coalesce(sum(private.number_in(back, 'importe')), 0)
+  from jsonb_array_elements(placed.datos_cliente -> 'devuelto') back
 $$;
 
 /** Cancels an order that is locked. What was taken for it goes back. */

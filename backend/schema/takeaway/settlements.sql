@@ -90,7 +90,8 @@ begin
       into num_pedidos, total_bruto, fee
       from public.comandas
       where local_id = p_local_id and datos_cliente ->> 'canal_reparto' = channel.id::text
-        and estado in ('pagada', 'entregado', 'listo', 'en_reparto')
+        -- whether or not anybody has said that it was handed over
+        and estado <> 'cancelada' and (pagado or estado in ('pagada', 'entregado', 'listo', 'en_reparto'))
         and creado_el >= desde::timestamp at time zone restaurant.zona_horaria
         and creado_el < (hasta + 1)::timestamp at time zone restaurant.zona_horaria;
       resultado := case when num_pedidos > 0 then 'creada' else 'sin_pedidos' end;

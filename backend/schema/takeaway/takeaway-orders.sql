@@ -20,11 +20,11 @@ exception when data_exception then
   return null;
 end $$;
 
-/** Ordered for later, and the kitchen does not have it yet: nobody can have paid or collected it. */
+/** Ordered for later, and the kitchen does not have it yet: nobody can have collected it. */
 create function private.is_for_later(placed public.comandas) returns boolean
   language plpgsql stable set search_path = '' as $$
 begin
-  return placed.tipo <> 'Mesa' and placed.estado = 'pendiente_pago' and coalesce(private.kitchen_time(placed) > now(), false);
+  return placed.tipo <> 'Mesa' and placed.estado in ('abierta', 'pendiente_pago') and coalesce(private.kitchen_time(placed) > now(), false);
 end $$;
 
 create table private.orders_for_later (

@@ -1,122 +1,37 @@
 /** Takeaway and deliveries from the order to the money, with several tills, riders and processes at once. */
 import { randomUUID } from 'node:crypto'
-import { beforeEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { CustomerBag, OrderLine } from '../../../domain/orders/order-line.ts'
-import type { Functions, Rows } from '../../../domain/rows.ts'
-import { aRestaurant, callFunction, staff } from '../../../tests/support/callers.ts'
-import { db, startService } from '../../../tests/support/site.ts'
+import { staff } from '../../../tests/support/callers.ts'
+import {
+  aDelivery,
+  call,
+  close,
+  dish,
+  type Order,
+  openCounter,
+  openTill,
+  pay,
+  payments,
+  register,
+  restaurant,
+  ride,
+  rider,
+  save,
+  sql,
+  step,
+} from '../../../tests/support/counter.ts'
+import { db } from '../../../tests/support/site.ts'
 import type { Caller } from '../../server/database/index.ts'
 
-type Order = Rows['comandas']
-
-startService()
-
-let restaurant: string
-let cashier: Caller
-let rider: Caller
-
-beforeEach(async () => {
-  restaurant = await aRestaurant(db)
-  cashier = await staff(db, restaurant, 'Cajero')
-  rider = await staff(db, restaurant, 'Repartidor')
-})
-
-const sql = <Row = Record<string, unknown>>(text: string) =>
-  db.withAllRights(query => query<Row>(text.replaceAll('$here', `'${restaurant}'::uuid`)))
-
-const call = <Name extends keyof Functions>(name: Name, given: Functions[Name]['args'], caller = cashier) =>
-  callFunction<Functions[Name]['answer']>(db, caller, name, given)
-
-const dish = (nombre: string, precio_unitario: number, more: Partial<OrderLine> = {}) => ({
-  nombre,
-  precio_unitario,
-  cantidad: 1,
-  estado_item: 'en_cocina' as const,
-  ...more,
-})
-
-interface Wish extends Partial<Pick<Order, 'id' | 'tipo' | 'estado' | 'cliente_id'>> {
-  items?: Partial<OrderLine>[]
-  datos_cliente?: CustomerBag
-  visto?: Partial<OrderLine>[]
-}
-
-const save = (wish: Wish, key: string = randomUUID()) =>
-  call('rpc_guardar_pedido', {
-    p_pedido: {
-      local_id: restaurant,
-      tipo: 'Para Llevar',
-      items: [dish('Paella', 20)],
-      datos_cliente: { nombre: 'Marta' },
-      ...wish,
-    },
-    p_clave: key,
-  })
-
-const aDelivery = async (bag: CustomerBag = {}) =>
-  (await save({ tipo: 'Domicilio', datos_cliente: { nombre: 'Marta', ...bag } })).comanda
-
-const pay = (order: Order, amount: number, more: Partial<Functions['rpc_cobrar_pedido']['args']> = {}) =>
-  call('rpc_cobrar_pedido', {
-    p_comanda_id: order.id,
-    p_importe: amount,
-    p_metodo_pago: 'Efectivo',
-    p_clave: randomUUID(),
-    ...more,
-  })
-
-const step = (order: Order, p_hasta: string, p_desde = order.estado) =>
-  call('rpc_pasar_pedido', { p_comanda_id: order.id, p_desde, p_hasta })
+openCounter()
 
 const settled = async (calls: Promise<unknown>[]) => {
   const answers = await Promise.allSettled(calls)
   return answers.map(answer => (answer.status === 'fulfilled' ? 'done' : answer.reason.message))
 }
 
-const payments = (order: Order) =>
-  sql(`select importe::float as importe, metodo_pago as metodo, tipo_pago as tipo, estado from pagos
-    where comanda_id = '${order.id}' order by creado_el`)
-
-async function openTill() {
-  const [{ id }] = await sql<{ id: string }>(
-    `insert into apertura_caja (local_id, fondo_caja) values ($here, 100) returning id`,
-  )
-  return id
-}
-
-const register = (till: string) => call('rpc_resumen_caja', { p_apertura_id: till })
-
-async function close(till: string) {
-  const { total_ventas: p_ventas, efectivo_teorico: p_efectivo } = await register(till)
-  return call('rpc_cerrar_caja', {
-    p_id: randomUUID(),
-    p_apertura_id: till,
-    p_conteo: {},
-    p_tarjeta: 0,
-    p_otros: 0,
-    p_ventas,
-    p_efectivo,
-  })
-}
-
 // ---------------------------------------------------------------- its life
-
-test('what a platform collects stays so when the office has deleted the platform meanwhile', async () => {
-  const [{ id: canal_reparto }] = await sql<{ id: string }>(
-    `insert into canales_reparto (local_id, nombre, comision_pct, tipo_cobro) values ($here, 'Moto', 30, 'plataforma')
-    returning id`,
-  )
-  const { comanda } = await save({ datos_cliente: { canal_reparto } })
-  await sql(`delete from canales_reparto where local_id = $here`)
-  const bag = { canal_reparto, tipo_cobro: 'directo' as const, comision_pct: 0 }
-  const changed = await save({ id: comanda.id, items: [dish('Paella', 40)], datos_cliente: bag })
-  expect(changed.comanda.datos_cliente).toMatchObject({
-    canal_nombre: 'Moto',
-    tipo_cobro: 'plataforma',
-    comision_importe: 12,
-    neto_restaurante: 28,
-  })
-})
 
 test('an order sent twice is one, with what it costs, what the channel keeps and the change for the rider', async () => {
   const [{ id: channel }] = await sql<{ id: string }>(
@@ -176,8 +91,8 @@ test('an order for later goes to the kitchen once, 15 minutes before its hour, w
   const soon = await planned(await clock(60))
   expect([later.estado, soon.estado]).toEqual(['pendiente_pago', 'pendiente_pago'])
   // nobody has to cancel tomorrow's orders to close the till
-  const { visto_el } = (await register(till)).pendientes
-  await call('rpc_cancelar_pendientes', { p_local_id: restaurant, p_visto_el: visto_el })
+  const { pendientes } = await register(till)
+  await call('rpc_cancelar_pendientes', { p_apertura_id: till, p_visto: pendientes })
   await close(till)
   // begun early, it stays in the kitchen when a dish is added
   const early = await step(await planned(await clock(90)), 'en_cocina')
@@ -435,16 +350,6 @@ test('orders of one member are paid and cancelled at several tills, with one gif
 
 // ---------------------------------------------------------------- riders
 
-const ride = (name: 'aceptar' | 'recoger' | 'entregar', order: Order, caller = rider, p_nombre = 'Iván') =>
-  call(
-    `rpc_${name}_reparto`,
-    {
-      p_comanda_id: order.id,
-      ...(name === 'aceptar' && { p_nombre }),
-    } as Functions['rpc_aceptar_reparto']['args'],
-    caller,
-  )
-
 test('of two riders one has the delivery, and the other one neither sees nor moves it', async () => {
   const order = await aDelivery()
   const other = await staff(db, restaurant, 'Repartidor')
@@ -510,7 +415,7 @@ test('a delivery that is paid at the till on its way still gets to its door; wha
   const delivered = await ride('entregar', order)
   expect(delivered).toMatchObject({ estado: 'entregado', datos_cliente: { cobrado_por_rider: true } })
   // it is not closed over the rider's cash
-  expect((await register(till)).pendientes).toMatchObject({ comandas: 1, domicilios: 1, total: 2.5 })
+  expect((await register(till)).pendientes).toMatchObject({ pedidos: [{ tipo: 'Domicilio' }], total: 2.5 })
   expect(await pay(order, 2.5)).toMatchObject({ estado: 'pagada', total: 22.5 })
   expect(await payments(order)).toMatchObject([
     { importe: 20, tipo: 'takeaway' },
@@ -521,36 +426,10 @@ test('a delivery that is paid at the till on its way still gets to its door; wha
   const { comanda: forgotten } = await save({})
   await pay(forgotten, 20)
   await save({ id: forgotten.id, items: [dish('Paella', 20), dish('Flan', 5)] })
-  const { visto_el } = (await register(till)).pendientes
-  await call('rpc_cancelar_pendientes', { p_local_id: restaurant, p_visto_el: visto_el })
+  const { pendientes } = await register(till)
+  await call('rpc_cancelar_pendientes', { p_apertura_id: till, p_visto: pendientes })
   expect(await sql(`select estado, total::float from comandas where id = '${forgotten.id}'`)).toEqual([
     { estado: 'en_cocina', total: 20 },
   ])
   expect(await close(till)).toMatchObject({ total_ventas: 42.5, total_takeaway: 20, total_domicilio: 22.5 })
-})
-
-test('a delivery whose customer comes by after all waits at the counter, and is no rider’s any more', async () => {
-  const order = await aDelivery()
-  await ride('aceptar', order)
-  await ride('recoger', order)
-  const { comanda } = await save({ id: order.id, tipo: 'Para Llevar' })
-  expect(comanda.estado).toBe('listo')
-  expect(comanda.datos_cliente).not.toHaveProperty('repartidor_nombre')
-})
-
-test('what a platform collects is never the rider’s cash, and is booked when the order is closed', async () => {
-  const [{ id: member }] = await sql<{ id: string }>(
-    `insert into clientes (local_id, nombre, puntos) values ($here, 'Eva', 500) returning id`,
-  )
-  const points = () => sql(`select puntos from clientes where id = '${member}'`)
-  const order = await aDelivery({ tipo_cobro: 'plataforma', club_member_id: member })
-  await ride('aceptar', order)
-  const delivered = await ride('entregar', order)
-  expect(delivered.datos_cliente.cobrado_por_rider).toBe(false)
-  expect(await step(delivered, 'pagada')).toMatchObject({ estado: 'pagada', pagado: true })
-  expect(await payments(order)).toMatchObject([{ importe: 20, metodo: 'Plataforma', tipo: 'takeaway' }])
-  // the member earns with it, and loses no more than that when it is cancelled
-  expect(await points()).toEqual([{ puntos: 700 }])
-  await call('rpc_cancelar_pedido', { p_comanda_id: order.id, p_pagado: true })
-  expect(await points()).toEqual([{ puntos: 500 }])
 })

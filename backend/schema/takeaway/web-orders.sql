@@ -69,7 +69,7 @@ begin
       where line -> 'es_canje' = 'true' and before -> 'es_canje' = 'true' and before -> 'producto_id' = line -> 'producto_id'
       limit 1) prize on true);
   select coalesce(sum(private.as_number(line -> 'puntos_canjeados')), 0) into points
-  from jsonb_array_elements(placed.items) line where line -> 'es_canje' = 'true';
+  from jsonb_array_elements(placed.items) line where line -> 'es_canje' = 'true' and not private.is_cancelled(line);
   placed.datos_cliente := placed.datos_cliente || jsonb_build_object(
     'puntos_consumidos', least(private.extra(stored, 'puntos_consumidos'), points),
     'cashback_consumido', least(private.extra(stored, 'cashback_consumido'), round(

@@ -65,8 +65,8 @@ create trigger closings_stay_all before truncate on public.cierre_caja execute f
 -- ---------------------------------------------------------------- what is in a till
 
 /**
- * From when on a till counts what is paid on the restaurant's web page, where guests order at night too: from the last closing,
- * unless another till was open then. Nothing else is taken while every till is closed.
+ * From when on a till counts what guests pay on the restaurant's web page or to a platform, where they order at night too: from the
+ * last closing, unless another till was open then. Nothing else is taken while every till is closed.
  */
 create function private.counts_web_from(till public.apertura_caja) returns timestamptz
   language sql stable set search_path = '' as $$
@@ -101,10 +101,11 @@ begin
       sign * t.base_imponible as base_imponible, sign * t.cuota_iva as cuota_iva, t.iva_desglose
     from public.pagos p left join public.tickets_fiscales t on t.id = p.ticket_fiscal_id and tipo_pago <> 'giftcard',
       lateral (
-        select case private.way_of_paying(p.metodo_pago) when 'web' then web_from else till.abierto_el end as since) counted,
+        select case when private.way_of_paying(p.metodo_pago) in ('web', 'platform') then web_from else till.abierto_el end
+          as since) counted,
       lateral (select case when p.creado_el >= since then 1 else -1 end as sign) counts
     where p.local_id = till.local_id and (p.creado_el >= web_from and p.creado_el >= since and p.estado <> 'anulado'
-      or p.creado_el < since and anulado_el >= till.abierto_el)
+      or p.creado_el < since and anulado_el >= web_from and anulado_el >= since)
   ), lists as (
     select list, jsonb_agg(jsonb_build_object('nombre', name, 'importe', amount) order by first) as shares
     from (
@@ -153,51 +154,21 @@ begin
     'efectivo_teorico', till.fondo_caja + (sums ->> 'ventas_efectivo')::numeric - (sums ->> 'total_retiradas')::numeric);
 end $$;
 
-/** Whether the customer has paid the rider, who brings the money to a till. */
-create function private.is_with_rider(placed public.comandas) returns boolean
-  language sql immutable set search_path = '' as $$
-  select placed.estado = 'entregado' and coalesce(placed.datos_cliente -> 'cobrado_por_rider' = 'true', false)
-$$;
-
 /**
- * What keeps a till open: busy tables, and orders since its opening that nobody has paid. Not a table where somebody has only
- * scanned the code, or has paid and waits for a dish; nor what is ordered for tomorrow, which is paid tomorrow.
+ * The last till is closed: what is left on the kitchen's displays counts as served. Not what guests who are still seated wait for,
+ * what was paid to be taken along and is being cooked, nor what was ordered for later.
  */
-create function private.still_unpaid(till public.apertura_caja) returns jsonb
-  language plpgsql stable set search_path = '' as $$
-begin
-  return (
-    with unpaid as (
-      select * from public.comandas o
-      where local_id = till.local_id and estado not in ('pagada', 'cancelada')
-        -- a paid one may cost more since it was changed
-        and (not pagado or private.extra(o, 'por_cobrar') > 0)
-        and greatest(creado_el, en_cocina_el) >= till.abierto_el and (items <> '[]' or total <> 0)
-        and not private.is_for_later(o)
-    ), owing as (
-      select m, estado = 'ocupada' and not private.is_only_scanned(m) and not private.has_paid(m) as busy
-      from public.mesas m where local_id = till.local_id and (estado = 'ocupada' or id in (select mesa_id from unpaid))
-    )
-    select jsonb_build_object(
-      'mesas', (select coalesce(jsonb_agg((m).numero_mesa order by length((m).numero_mesa), (m).numero_mesa), '[]')
-        from owing where busy),
-      'comandas', (select count(*) from unpaid),
-      'domicilios', (select count(*) from unpaid where tipo = 'Domicilio'),
-      'para_llevar', (select count(*) from unpaid where mesa_id is null and tipo <> 'Domicilio'),
-      'con_repartidor', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'importe', private.owed_for(u),
-          'repartidor', datos_cliente ->> 'repartidor_nombre') order by creado_el), '[]')
-        from unpaid u where private.is_with_rider(u)),
-      'total', (select coalesce(sum((private.bill_of(m)).due), 0) from owing)
-        + (select coalesce(sum(private.owed_for(u)), 0) from unpaid u where mesa_id is null),
-      'visto_el', clock_timestamp()));
-end $$;
-
-create function private.owes_nothing(till public.apertura_caja) returns boolean
-  language sql stable set search_path = '' as $$
-  select unpaid -> 'mesas' = '[]' and unpaid -> 'comandas' = '0' from private.still_unpaid(till) unpaid
+create function private.end_service(restaurant uuid) returns void language sql set search_path = '' as $$
+  update public.comandas set kds_archivada = true,
+    items = case when por_servir then private.called_ready(items) else items end,
+    estado = case when tipo <> 'Mesa' and estado = 'en_cocina' then 'listo' else estado end
+  where local_id = restaurant and not kds_archivada
+    and (sesion_id in (select sesion_actual_id from public.mesas where local_id = restaurant)) is not true
+    and not (tipo <> 'Mesa' and estado in ('abierta', 'pendiente_pago'))
+    and not (tipo <> 'Mesa' and pagado and por_servir and coalesce(en_cocina_el, creado_el) > now() - interval '2 hours')
 $$;
 
-/** Ends the opening with its closing, and clears the kitchen displays. `counted` is what was counted and said of the till. */
+/** Ends the opening with its closing. `counted` is what was counted and said of the till. */
 create function private.store_closing(till public.apertura_caja, sums jsonb, counted public.cierre_caja)
   returns public.cierre_caja language plpgsql set search_path = '' as $$
 declare closing public.cierre_caja := jsonb_populate_record(counted, sums);
@@ -213,12 +184,9 @@ begin
     where local_id = till.local_id and vendido_el >= till.abierto_el);
   insert into public.cierre_caja select closing.*;
   update public.apertura_caja set activa = false, cerrado_el = closing.cerrado_el where id = till.id;
-  update public.comandas set kds_archivada = true where local_id = till.local_id and not kds_archivada
-    -- at another till the evening goes on
-    and not exists (select from public.apertura_caja where local_id = till.local_id and activa)
-    -- somebody has paid for it and waits
-    and not (pagado and tipo <> 'Mesa' and estado = 'en_cocina'
-      and coalesce(en_cocina_el, creado_el) > now() - interval '2 hours');
+  if not private.has_colleague(till) then
+    perform private.end_service(till.local_id);
+  end if;
   return closing;
 end $$;
 
@@ -238,7 +206,7 @@ begin
 end $$;
 
 /**
- * Closes a till: stores the closing, ends the opening and clears the kitchen displays, all or nothing. A till has one
+ * Closes a till: stores the closing, ends the opening and, with the last one, the service, all or nothing. A till has one
  * closing; whoever comes second gets that of the first, and tells it by its id. `p_ventas` and `p_efectivo` are the
  * sales and the expected cash with which the person compared the count.
  */
@@ -247,13 +215,15 @@ create function public.rpc_cerrar_caja(
   p_efectivo numeric, p_notas text default null, p_telefono text default null
 ) returns public.cierre_caja language plpgsql security definer set search_path = '' as $$
 declare
+  restaurant constant uuid := (select local_id from public.apertura_caja where id = p_apertura_id);
   till public.apertura_caja;
   closing public.cierre_caja;
   sums jsonb;
 begin
-  perform access.must_work_for((select local_id from public.apertura_caja where id = p_apertura_id), 'Cajero');
-  -- payments and withdrawals hold it until they are stored, and wait from here on
-  select * into till from public.apertura_caja where id = p_apertura_id for update;
+  perform access.must_work_for(restaurant, 'Cajero');
+  -- payments and withdrawals hold it until they are stored, and wait from here on; of tills that close at once one is the last
+  perform from public.apertura_caja where local_id = restaurant and activa order by id for update;
+  select * into till from public.apertura_caja where id = p_apertura_id;
   select * into closing from public.cierre_caja where apertura_id = till.id;
   if found then
     return closing;
@@ -279,37 +249,7 @@ begin
   return private.store_closing(till, sums, closing);
 end $$;
 
-/**
- * Cancels whatever is unpaid in the restaurant, and frees its tables. What came in after the person had looked stays,
- * with its table. What a paid order costs more since it was changed is let off. Deliveries whose money a rider has stay: it is
- * still to be brought to a till.
- */
-create function public.rpc_cancelar_pendientes(p_local_id uuid, p_visto_el timestamptz) returns void
-  language plpgsql security definer set search_path = '' as $$
-declare busy uuid;
-begin
-  perform access.must_work_for(p_local_id, 'Cajero');
-  -- tables, orders, members: whoever charges locks them in this order too
-  perform from public.mesas where local_id = p_local_id and estado = 'ocupada' order by id for no key update;
-  perform from public.comandas o where local_id = p_local_id and estado not in ('pagada', 'cancelada')
-    and (not pagado or private.extra(o, 'por_cobrar') > 0) order by id for no key update;
-  for busy in select id from public.mesas where local_id = p_local_id and estado = 'ocupada' loop
-    if not exists (select from public.mesa_sesiones where mesa_id = busy and estado <> 'cerrada' and creado_el > p_visto_el)
-      and not exists (select from private.unpaid_orders where mesa_id = busy and creado_el > p_visto_el) then
-      perform private.free_table(busy);
-    end if;
-  end loop;
-  update public.comandas o set estado = 'cancelada'
-  where local_id = p_local_id and not pagado and estado not in ('pagada', 'cancelada') and creado_el <= p_visto_el
-    and not private.is_for_later(o) and not private.is_with_rider(o)
-    and not exists (select from public.mesas where id = o.mesa_id and estado = 'ocupada');
-  update public.comandas o set total = total - private.extra(o, 'por_cobrar'), datos_cliente = datos_cliente - 'por_cobrar'
-    || jsonb_build_object('descuento_cobro', private.extra(o, 'descuento_cobro') + private.extra(o, 'por_cobrar'))
-  where local_id = p_local_id and pagado and estado not in ('pagada', 'cancelada') and creado_el <= p_visto_el
-    and private.extra(o, 'por_cobrar') > 0 and not private.is_for_later(o) and not private.is_with_rider(o);
-end $$;
-
-grant execute on function public.rpc_resumen_caja, public.rpc_cerrar_caja, public.rpc_cancelar_pendientes
+grant execute on function public.rpc_resumen_caja, public.rpc_cerrar_caja
   to zantivo_account, zantivo_staff;
 
 -- ---------------------------------------------------------------- tills that were forgotten

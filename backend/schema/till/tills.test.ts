@@ -116,7 +116,7 @@ test('a closing adds up, ends its opening, clears the kitchen, and stays as it i
       { nombre: 'Tarjeta', importe: 44 },
     ],
     iva_desglose: [{ tipo: 10, base: 85.45, cuota: 8.55 }],
-    pendientes: { mesas: [], comandas: 0, total: 0 },
+    pendientes: { mesas: [], pedidos: [], total: 0 },
   })
 
   await sell(5)
@@ -145,15 +145,6 @@ test('a closing adds up, ends its opening, clears the kitchen, and stays as it i
   await expect(run(`insert into cierre_caja (local_id, fecha) values ($here, now())`)).rejects.toThrow(
     'permission denied',
   )
-})
-
-test('while another till is open the kitchen keeps what it is cooking', async () => {
-  const tills = [await open(), await open('Caja 2')]
-  await all(`insert into comandas (local_id, tipo, estado) values ($here, 'Para Llevar', 'en_cocina')`)
-  for (const [place, till] of tills.entries()) {
-    await close(till, await read(till))
-    expect(await run('select kds_archivada from comandas')).toEqual([{ kds_archivada: place === 1 }])
-  }
 })
 
 test('each till expects the cash of its own drawer, and all of them the sales of the restaurant', async () => {
@@ -276,49 +267,6 @@ test('a till that is closed by several at once has one closing, which goes only 
   expect(new Set(closings.map(({ id }) => id)).size).toBe(1)
   await all('delete from locales where id = $here')
   expect(await all('select from cierre_caja where local_id = $here')).toEqual([])
-})
-
-test('what is unpaid keeps a till open until it is charged or cancelled; later guests stay', async () => {
-  const till = await open()
-  await all(`insert into mesas (local_id, numero_mesa) values ($here, '4'), ($here, '12'), ($here, '7')`)
-  const order = (at: string, price: number) =>
-    run(`insert into comandas (local_id, mesa_id, items)
-      select $here, id, '[{"nombre": "Paella", "precio_unitario": ${price}}]' from mesas where numero_mesa = '${at}'`)
-  await order('12', 30)
-  await order('4', 12.5)
-  await all(`insert into comandas (local_id, tipo, items)
-    values ($here, 'Domicilio', '[{"nombre": "Pizza", "precio_unitario": 10}]')`)
-  const { pendientes, ...seen } = await read(till)
-  expect(pendientes).toMatchObject({ mesas: ['4', '12'], comandas: 3, domicilios: 1, total: 52.5 })
-  await expect(close(till, seen)).rejects.toThrow('pendientes de cobro')
-
-  await order('7', 5)
-  await order('4', 3)
-  await call('rpc_cancelar_pendientes', { p_local_id: restaurant, p_visto_el: pendientes.visto_el })
-  expect((await read(till)).pendientes).toMatchObject({ mesas: ['4', '7'], comandas: 3, total: 20.5 })
-  expect(await run(`select estado from mesa_sesiones where estado = 'cerrada'`)).toHaveLength(1)
-  await call('rpc_cancelar_pendientes', { p_local_id: restaurant, p_visto_el: new Date().toISOString() })
-  // somebody has scanned a code and given a name
-  await all(`with at_table as (insert into mesas (local_id, numero_mesa) values ($here, '9') returning id)
-    insert into comensales (local_id, sesion_id, nombre) select $here, private.seat(id, $here), 'Ana' from at_table`)
-  await close(till, seen)
-})
-
-test('a delivery whose money the rider has is no ghost: it is named, and stays until a till has the money', async () => {
-  const till = await open()
-  const [{ id }] = await all<{
-    id: string
-  }>(`insert into comandas (local_id, tipo, estado, items, datos_cliente)
-    select $here, 'Domicilio', estado, '[{"nombre": "Pizza", "precio_unitario": 10}]',
-      '{"cobrado_por_rider": true, "repartidor_nombre": "Iván"}'
-    from unnest('{entregado,en_reparto}'::text[]) estado returning id`)
-  const { pendientes } = await read(till)
-  const held = [{ id, importe: 10, repartidor: 'Iván' }]
-  expect(pendientes).toMatchObject({ comandas: 2, con_repartidor: held })
-  await call('rpc_cancelar_pendientes', { p_local_id: restaurant, p_visto_el: pendientes.visto_el })
-  const { pendientes: left, ...seen } = await read(till)
-  expect(left).toMatchObject({ comandas: 1, total: 10, con_repartidor: held })
-  await expect(close(till, seen)).rejects.toThrow('pendientes de cobro')
 })
 
 test('a till that nobody has closed is closed at five in the morning, once nobody works and nothing is owed', async () => {

@@ -1,0 +1,81 @@
+-- What becomes of the dishes when an order that is picked up or delivered is changed. A page says what the customer wants by now:
+-- what the kitchen has of it goes on as it stands, what is new is cooked, and what is gone stays as cancelled, so that all hear of it.
+
+/**
+ * What the customer has ordered with a line, whatever the kitchen has done about it. In a set menu the menu's price counts: its
+ * dishes pass it on to each other.
+ */
+create function private.as_ordered(line jsonb) returns jsonb language sql immutable set search_path = '' as $$
+  select jsonb_build_array(line -> 'nombre',
+    case when private.is_menu_dish(line) then jsonb_build_array(line -> 'parent_menu_id', line -> 'precio_menu', line -> 'suplemento')
+      else to_jsonb(private.unit_price(line)) end,
+    trim(E' \n\r\t' from coalesce(nullif(line ->> 'notas', ''), line ->> 'nota', '')))
+$$;
+
+create function private.units_of(line jsonb) returns numeric language sql immutable as $$
+  select coalesce(private.as_number(line -> 'cantidad'), 1)
+$$;
+
+/** `up_to` counts the units of one dish as far as this line, those with which the kitchen is furthest first. */
+create function private.ordered_in(lines jsonb) returns table (place bigint, line jsonb, ordered jsonb, up_to numeric)
+  language sql immutable set search_path = '' as $$
+  select place, line, ordered, sum(private.units_of(line)) over (partition by ordered
+    order by private.is_done(line) desc, line ->> 'estado_item' is not distinct from 'en_pase' desc, place)
+  from jsonb_array_elements(lines) with ordinality all_lines (line, place), lateral (select private.as_ordered(line)) said (ordered)
+  where not private.is_cancelled(line)
+$$;
+
+/** What these lines have that the others have not, in units. */
+create function private.beyond(lines jsonb, others jsonb) returns table (place bigint, line jsonb, units numeric)
+  language sql immutable set search_path = '' as $$
+  select place, line, least(private.units_of(line), up_to - coalesce(there, 0))
+  from private.ordered_in(lines)
+    left join (select ordered, max(up_to) as there from private.ordered_in(others) group by 1) same using (ordered)
+  where up_to > coalesce(there, 0)
+$$;
+
+/** Whether the customer gets something else by now. */
+create function private.are_other_lines(lines jsonb, earlier jsonb) returns boolean
+  language sql immutable set search_path = '' as $$
+  select exists (select from private.beyond(lines, earlier)) or exists (select from private.beyond(earlier, lines))
+$$;
+
+/** The new dishes. What kitchen, printers and tills note on a line is no page's to say. */
+create function private.added_lines(wanted jsonb, earlier jsonb) returns jsonb
+  language sql immutable set search_path = '' as $$
+  select coalesce(jsonb_agg(line - '{papel,en_impresora,antes_de_listo,anadido,club_meta,canje,pagado_el}'::text[]
+    || jsonb_build_object('cantidad', units, 'estado_item', 'en_cocina')
+    || case earlier when '[]' then '{}' else jsonb_build_object('anadido', private.last_added(earlier) + 1) end order by place), '[]')
+  from private.beyond(wanted, earlier)
+$$;
+
+/** The dishes there were, with those cancelled that nobody wants any more. What stays keeps its place. */
+create function private.without_unwanted(earlier jsonb, wanted jsonb) returns jsonb
+  language sql immutable set search_path = '' as $$
+  select coalesce(jsonb_agg(part order by is_behind, place), '[]')
+  from jsonb_array_elements(earlier) with ordinality all_lines (line, place)
+    left join (select place, units as gone from private.beyond(earlier, wanted)) unwanted using (place),
+    lateral (
+      select false as is_behind, line || case when gone > 0 then jsonb_build_object('cantidad', private.units_of(line) - gone) else '{}' end as part
+      where gone is null or gone < private.units_of(line)
+      union all
+      select gone < private.units_of(line), private.cancelled(line) || jsonb_build_object('cantidad', gone) where gone > 0) parts
+$$;
+
+/** What was ready before more was ordered is done: no step brings it back to the kitchen. */
+create function private.done_for_good(lines jsonb) returns jsonb language sql immutable set search_path = '' as $$
+  select coalesce(jsonb_agg(case when private.is_done(line) and not private.is_cancelled(line)
+    then line - 'antes_de_listo' || '{"estado_item": "entregado"}' else line end order by place), '[]')
+  from jsonb_array_elements(lines) with ordinality all_lines (line, place)
+$$;
+
+create function private.lines_as_wanted(wanted jsonb, stored public.comandas) returns jsonb
+  language plpgsql immutable set search_path = '' as $$
+declare
+  earlier constant jsonb := coalesce(stored.items, '[]');
+  added constant jsonb := private.added_lines(wanted, earlier);
+  kept constant jsonb := private.without_unwanted(earlier, wanted);
+begin
+  return case when added <> '[]' and stored.estado in ('listo', 'en_reparto', 'entregado')
+    then private.done_for_good(kept) else kept end || added;
+end $$;
