@@ -61,6 +61,11 @@ begin
   if (quantity between 1 and 99) is not true then
     raise 'Tantas unidades, mejor pídelas al camarero.';
   end if;
+  -- the guests may be let go at this very moment, and their cart goes with them
+  perform from public.mesa_sesiones where id = diner.sesion_id and estado in ('activa', 'pago_colectivo') for share;
+  if not found then
+    raise 'La cuenta de esta mesa ya se ha cerrado.';
+  end if;
   insert into private.cart_lines (id, sesion_id) values (row_id, diner.sesion_id) on conflict do nothing;
   if not found then
     return;

@@ -1,0 +1,61 @@
+/** Plays an evening: whatever happens, in any order, and after each moment what is stored has to be what was seen. */
+import { dice } from '../../../../tests/support/dice.ts'
+import { retell } from './books.ts'
+import { guests, waiters } from './floor.ts'
+import { openHouse } from './house.ts'
+import { atThePass, cooks } from './kitchen.ts'
+import { phones } from './phones.ts'
+import type { Moment } from './scene.ts'
+import { newWitness, type Sight } from './witness.ts'
+
+const moments: Record<string, Moment> = { ...guests, ...phones, ...waiters, ...cooks, ...atThePass }
+
+/** How many moments an evening has at most. */
+const longest = 250
+
+interface Evening {
+  /** How many moments were played. */
+  played: number
+  /** What is stored otherwise than it was seen; nothing when all is well. */
+  wrong: string[]
+  /** What had happened, the latest last. */
+  log: string[]
+}
+
+/** The same evening for the same seed, as far as a database does at once what is asked at once. */
+export async function playEvening(seed: number): Promise<Evening> {
+  const { upTo, often, one } = dice(seed)
+  const house = await openHouse()
+  const log: string[] = []
+  let [witness, shown] = [newWitness(), await house.look()]
+
+  async function happen(name: string) {
+    const words = [name]
+    const own = dice(1 + upTo(2 ** 31 - 2))
+    const scene = { ...own, house, shown, witness, tell: (word: string) => words.push(word) }
+    const outcome = await moments[name](scene).catch(refusalOf)
+    const sight: Sight[] = typeof outcome === 'function' ? [outcome] : []
+    return { sight, words: [...words, sight.length ? '' : `(${outcome ?? 'nothing'})`].join(' ') }
+  }
+
+  for (let played = 1; played <= longest; played++) {
+    const names = Array.from({ length: often(0.2) ? 2 : 1 }, () => one(Object.keys(moments)))
+    const happened = await Promise.all(names.map(happen))
+    log.push(happened.map(({ words }) => words).join(' & '))
+    shown = await house.look()
+    const told = retell(
+      witness,
+      happened.flatMap(({ sight }) => sight),
+      shown,
+    )
+    if (told.wrong.length) return { played, wrong: told.wrong, log }
+    witness = told.witness
+  }
+  return { played: longest, wrong: [], log }
+}
+
+/** People hear in words why they may not do something. Anything else is a fault. */
+function refusalOf(error: Error & { code?: string; status?: number }) {
+  if (error.code !== 'P0001' && !error.status) throw error
+  return error.message
+}

@@ -1,0 +1,125 @@
+/** What cooks do on their board, and waiters with the dishes at the pass. */
+import { isForKitchen } from '../../../../domain/orders/kitchen-board.ts'
+import {
+  type Move,
+  moveBack,
+  moveOf,
+  movesToEnd,
+  movesToPass,
+  movesToTable,
+  nextHeldCourse,
+  reversed,
+} from '../../../../domain/orders/kitchen-steps.ts'
+import { quantityOf } from '../../../../domain/orders/prices.ts'
+import { seenDishes } from '../../../../domain/orders/seen-line.ts'
+import { stateOf } from '../../../../domain/orders/states.ts'
+import type { Order } from './house.ts'
+import { type Moment, type Scene, someParty } from './scene.ts'
+import { move, type Sight } from './witness.ts'
+
+/** The dishes go where they are wanted, as far as they still stand where they were seen. */
+export const moved =
+  (moves: Move[]): Sight =>
+  witness => {
+    for (const { comanda_id: order, line, de: from, a: to } of moves)
+      move(witness, { order, dish: line.nombre, units: quantityOf(line), from, to })
+  }
+
+const onBoard = ({ shown, one }: Scene): Order | undefined => {
+  const orders = shown.orders.filter(order => isForKitchen(order, Date.now()))
+  return orders.length ? one(orders) : undefined
+}
+
+const next = { en_cocina: 'en_pase', en_pase: 'servido' } as Record<string, 'en_pase' | 'servido' | undefined>
+
+async function make({ house }: Scene, moves: Move[]) {
+  if (!moves.length) return
+  const ids = [...new Set(moves.map(({ comanda_id }) => comanda_id))]
+  const { hecho } = await house.take(house.cook, ids, { que: 'mover', platos: moves })
+  return hecho ? moved(moves) : undefined
+}
+
+/** One dish of an order on the board. */
+function tap(how: (order: Order, seen: ReturnType<typeof seenDishes>[number]) => Move | null): Moment {
+  return async scene => {
+    const order = onBoard(scene)
+    if (!order) return
+    const step = how(order, scene.one(seenDishes(order.items)))
+    return make(scene, step ? [step] : [])
+  }
+}
+
+export const cooks: Record<string, Moment> = {
+  dishOn: tap(({ id }, seen) => moveOf(id, seen, next[stateOf(seen.line)])),
+  dishBack: tap(({ id }, seen) => moveBack(id, seen)),
+
+  async finishOrder(scene) {
+    const order = onBoard(scene)
+    if (!order) return
+    const steps = [movesToPass(order), movesToTable(order), movesToEnd(order)]
+    return make(scene, steps.find(moves => moves.length) ?? [])
+  },
+
+  /** The last press on this screen is taken back. */
+  async undo(scene) {
+    const order = onBoard(scene)
+    if (!order) return
+    const [last] = movesToPass(order)
+    if (!last) return
+    const done = await make(scene, [last])
+    const undone = await make(scene, reversed([last]))
+    return now => {
+      done?.(now)
+      undone?.(now)
+    }
+  },
+
+  async startCourse(scene) {
+    const order = onBoard(scene)
+    const course = order && nextHeldCourse(order.items)
+    if (!order || course === undefined) return
+    const { house, shown } = scene
+    const party = shown.orders.filter(({ sesion_id }) => sesion_id !== null && sesion_id === order.sesion_id)
+    const servidos = seenDishes(order.items).flatMap(seen => {
+      const isLeft = ['en_cocina', 'en_pase'].includes(stateOf(seen.line))
+      return ((seen.line.pase ?? 0) < course && isLeft && moveOf(order.id, seen, 'servido')) || []
+    })
+    const ids = party.map(({ id }) => id)
+    const { hecho } = await house.take(house.cook, ids, { que: 'marchar', pase: course, servidos })
+    return hecho ? started(ids, course, servidos) : undefined
+  },
+}
+
+const started =
+  (ids: string[], course: number, served: Move[] = []): Sight =>
+  witness => {
+    const isMeant = { course, at: 'en_espera' }
+    const starts = witness.portions.filter(
+      ({ order, ...portion }) =>
+        ids.includes(order ?? '') && portion.course === isMeant.course && portion.at === isMeant.at,
+    )
+    for (const portion of starts) portion.at = 'en_cocina'
+    moved(served)(witness)
+  }
+
+export const atThePass: Record<string, Moment> = {
+  async carry({ house, shown, often }) {
+    const moves = shown.orders.flatMap(order => movesToTable(order).filter(() => often(0.5)))
+    if (!moves.length) return
+    const ids = [...new Set(moves.map(({ comanda_id }) => comanda_id))]
+    const { hecho } = await house.take(house.waiter, ids, { que: 'mover', platos: moves })
+    return hecho ? moved(moves) : undefined
+  },
+
+  async releaseCourse(scene) {
+    const there = someParty(scene)
+    if (!there) return
+    const { house, shown } = scene
+    const orders = shown.orders.filter(({ sesion_id }) => sesion_id === there.table.sesion_actual_id)
+    const course = nextHeldCourse(orders.flatMap(({ items }) => items))
+    if (course === undefined) return
+    const ids = orders.map(({ id }) => id)
+    const { hecho } = await house.take(house.waiter, ids, { que: 'marchar', pase: course })
+    return hecho ? started(ids, course) : undefined
+  },
+}
