@@ -91,17 +91,18 @@ test('a tap holds on the screen while it is stored, and is put back with a word 
   const decided = new Promise<number>(resolve => {
     answer = resolve
   })
-  await page.route('**/rest/comandas?*', async route => {
-    if (route.request().method() !== 'PATCH') return route.fallback()
-    await route.fulfill({ status: await decided, json: { message: 'Sin permiso', code: '42501' } })
-  })
+  await page.route('**/functions/take-step', async route =>
+    route.fulfill({ status: await decided, json: { message: 'Sin permiso', code: '42501' } }),
+  )
   await row('Sopa').click()
-  // the stored order, which the tap has not reached yet
-  await Promise.all([page.waitForResponse('**/rest/comandas?*'), press('Actualizar')])
+  // news of the stored order, which the tap has not reached yet
+  await sql(`update comandas set urgente = true where id = $1::text::uuid`, order)
+  await other.getByText('URGENTE / REPETICIÓN').waitFor()
   await row('Sopa').getByText('EN PASE').waitFor()
   answer(403)
   await page.getByText('No se ha guardado: Sin permiso').waitFor()
   await row('Sopa').getByText('COCINA').waitFor()
+  await page.getByText('URGENTE / REPETICIÓN').waitFor()
   expect(await standing(order)).toBe('en_cocina: Sopa en_cocina')
   await page.unrouteAll()
 })
@@ -135,23 +136,21 @@ test('after a lost answer a dish gets its ticket once, from the screen that brou
   const order = await sendOrder(service, '1', [dish('Sopa'), dish('Pan')])
   await row('Pan').waitFor()
   const before = (await printed()).length
-  await loseNextAnswer(page, '**/rest/comandas?*', 'PATCH')
+  await loseNextAnswer(page, '**/functions/take-step')
   await row('Sopa').click()
   await expect.poll(async () => (await printed()).length).toBe(before + 1)
   await page.unrouteAll()
 
   // this time the step never arrives, and a colleague takes the dish there meanwhile
-  await page.route('**/rest/comandas?*', route =>
-    route.request().method() === 'PATCH' ? route.abort() : route.fallback(),
-  )
+  await page.route('**/functions/take-step', route => route.abort())
   const isLost = page.waitForEvent('requestfailed')
   await row('Pan').click()
   await isLost
-  const asksAgain = page.waitForResponse(answer => answer.url().includes(`id=eq.${order}`))
   await row('Pan', other).click()
   await expect.poll(() => standing(order)).toBe('en_cocina: Sopa en_pase, Pan en_pase')
-  await asksAgain
+  const asksAgain = page.waitForResponse('**/functions/take-step')
   await page.unrouteAll()
+  await asksAgain
   await page.waitForTimeout(500)
   const since = (await printed()).slice(0, -before || undefined)
   expect(since.map(ticket => /1x (\w+)/.exec(ticket)?.[1])).toEqual(['PAN', 'SOPA'])
@@ -253,7 +252,7 @@ test('one piece of bread that was sent on its own and taken back is no cancelled
   const order = await sendOrder(service, '2', [dish('Pan')])
   await row('Pan').waitFor()
   await sql(
-    `update comandas set estado = 'cancelada', items = jsonb_set(items, '{0,_cancelled}', 'true')
+    `update comandas set estado = 'cancelada', items = jsonb_set(items, '{0,estado_item}', '"cancelado"')
      where id = $1::text::uuid`,
     order,
   )

@@ -111,11 +111,9 @@ test('what is picked stays picked while others change the bill, and what is gone
   await payByCard(one, first.press)
   // the other two are not picked for the next guest
   await first.amount('13.00€')
+  const off = { estado_item: 'cancelado' }
   expect(await sql(`select total::float, items from comandas where id = '${id}'`)).toMatchObject([
-    {
-      total: 3,
-      items: [{ estado_item: 'cancelado' }, { nombre: 'Caña', cantidad: 1 }, { estado_item: 'cancelado' }],
-    },
+    { total: 3, items: [off, { nombre: 'Caña', cantidad: 1 }, off, off, off] },
   ])
 })
 

@@ -112,7 +112,7 @@ test('a cancelled table leaves the kitchen, also when the answer is lost on the 
   expect(await till.getByText('Error al cancelar').count()).toBe(0)
   expect(await Promise.all(orders.map(order => standingOf(service, order)))).toEqual([
     'cancelada: Paella cancelado, Vino cancelado, Fideuá cancelado',
-    'cancelada: Fideuá en_cocina',
+    'cancelada: Fideuá cancelado',
   ])
   await kitchen.context().close()
 })
@@ -153,11 +153,11 @@ test('dishes are served from the list of the pass, each alone or a table at once
     .toBe('en_cocina: Gazpacho en_pase, Chuleta servido, Chuletón en_pase, Flan en_cocina')
 
   // what is not stored is not told as served
-  await till.route('**/rest/comandas?**', route => route.abort())
+  await till.route('**/functions/take-step', route => route.abort())
   await press('Todo')
   await till.getByText('No se pudo marcar como servido').waitFor()
   await list.getByText('3 platos').waitFor()
-  await till.unroute('**/rest/comandas?**')
+  await till.unroute('**/functions/take-step')
   await press('Todo')
   await till.getByText('✅ Mesa 5 — todos los platos servidos').waitFor()
   await list.getByText('No hay platos listos').waitFor()

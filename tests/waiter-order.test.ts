@@ -221,13 +221,13 @@ test('two waiters change one order at once, and neither undoes the other', async
     await openTable('3', on)
     await review(on)
   }
-  // this waiter's change has read the order, and reaches the backend after the other's
+  // this waiter's step reaches the backend after the other's
   let goOn = () => {}
   const deleted = new Promise<void>(resolve => {
     goOn = resolve
   })
   await page.route(
-    '**/rest/comandas?*version=eq*',
+    '**/functions/take-step',
     async route => {
       await deleted
       await route.continue()
@@ -240,7 +240,7 @@ test('two waiters change one order at once, and neither undoes the other', async
   goOn()
   await page.getByText('Item marcado como Sale Ya').waitFor()
   const [{ items, total }] = await ordersAt('3')
-  expect(items).toMatchObject([{ nombre: 'Flan', urgente: true }])
+  expect(items).toMatchObject([{ estado_item: 'cancelado' }, { nombre: 'Flan', urgente: true }])
   expect(total).toBe(5)
 })
 

@@ -84,8 +84,7 @@ function placesOfAdded(had: OrderLine[], items: OrderLine[]) {
 }
 
 /** The dishes of a table's order were taken off one by one, the last one too: the guests are still there. */
-export const isEmptied = ({ mesa_id, datos_cliente, items }: Order) =>
-  !!mesa_id && !datos_cliente.cancelada_fecha && items.every(line => line._cancelled || !isUnfinished(line))
+export const isEmptied = ({ mesa_id, datos_cliente }: Order) => !!mesa_id && !datos_cliente.cancelada_fecha
 
 const isAnyActive = (lines: OrderLine[]) =>
   lines.flatMap(dishesOf).some(dish => ['en_cocina', 'en_pase'].includes(stateOf(dish)))

@@ -222,10 +222,9 @@ begin
   update public.comandas set estado = 'cancelada', datos_cliente = datos_cliente || jsonb_build_object(
     'consolidada_en_master', bill.orders[1], 'consolidada_motivo', 'cancelacion de comanda', 'consolidada_fecha', now())
   where id = any (bill.orders[2:]);
-  update public.comandas set items = private.with_owed_cancelled(lines) where id = bill.orders[1];
-  update public.comandas set estado = 'cancelada', total = bill.total,
-    -- the kitchen tells it by this from an order whose last dish was taken off
-    datos_cliente = datos_cliente || jsonb_build_object('cancelada_fecha', now())
+  -- and as a whole: the kitchen is not told of dish after dish
+  update public.comandas set estado = 'cancelada' where id = bill.orders[1];
+  update public.comandas set items = private.with_owed_cancelled(lines), total = bill.total
   where id = bill.orders[1] returning * into master;
   perform private.free_table(p_mesa_id);
   return case when master.id is not null then to_jsonb(master) end;

@@ -56,8 +56,8 @@ begin
     new := private.told_anew(old, new);
   end if;
 
-  -- What was paid stays. A payment that sets the total itself has its reasons.
-  if not old.pagado and new.total = old.total and (new.items <> old.items or new.tipo <> old.tipo
+  -- What was paid or cancelled stays. A payment that sets the total itself has its reasons.
+  if not old.pagado and old.estado <> 'cancelada' and new.total = old.total and (new.items <> old.items or new.tipo <> old.tipo
     or new.tipo <> 'Mesa' and new.datos_cliente <> old.datos_cliente) then
     amount := private.total_of_order(new);
     if amount <> old.total and amount <> private.total_of_order(old) then
@@ -76,13 +76,25 @@ begin
 
   -- nobody cooks for an order that is cancelled, nor for one that the customer has
   if new.estado = 'cancelada' and old.estado <> 'cancelada' then
-    new.items := private.with_open_cancelled(new.items);
+    new := private.called_off(new);
   elsif new.tipo <> 'Mesa' and new.estado in ('entregado', 'pagada') then
     new.items := private.called_ready(new.items);
   end if;
   return new;
 end $$;
 create trigger order_changed before update on public.comandas for each row execute function private.order_changed();
+
+/** By its date the kitchen tells an order that is cancelled as a whole from one that has lost its last dish. */
+create function private.called_off(cancelled public.comandas) returns public.comandas
+  language plpgsql set search_path = '' as $$
+declare lines jsonb := private.with_open_cancelled(cancelled.items);
+begin
+  if lines <> cancelled.items then
+    cancelled.items := lines;
+    cancelled.datos_cliente := cancelled.datos_cliente || jsonb_build_object('cancelada_fecha', now());
+  end if;
+  return cancelled;
+end $$;
 
 /** A dish was added to an order that had been sent: the kitchen has work on it again. */
 create function private.told_anew(before public.comandas, now public.comandas) returns public.comandas
