@@ -8,7 +8,8 @@ const at = (minute: number) => `2026-05-01T20:${minute}:00Z`
 
 const card = (id: string, minute: number, rest: Partial<Card> = {}) =>
   ({
-    order: anOrder({ id, creado_el: at(minute) }),
+    order: anOrder({ id }),
+    since: minute,
     isPending: true,
     marched: null,
     ...rest,

@@ -24,15 +24,13 @@ export function orderCards(cards: Card[], { isUrgent, manualOrder }: Rules): Car
         ? dragged(a) - dragged(b)
         : releasedAt(b) - releasedAt(a) ||
           Number(urgent.has(b)) - Number(urgent.has(a)) ||
-          createdAt(a) - createdAt(b)),
+          a.since - b.since),
   )
 }
 
 /** A marched course without its time still comes before the cards that have none. */
 const releasedAt = ({ marched }: Card) =>
   marched ? (marched.releasedAt ? Date.parse(marched.releasedAt) : 1) : 0
-
-const createdAt = ({ order }: Card) => Date.parse(order.creado_el)
 
 /** Gives the place of a card in a list of orders; those that are not there come last. */
 const placeIn = (orders: string[]) => (card: Card) => {

@@ -1,4 +1,5 @@
 /** What the card of an order shows: worked out once for each change of the order, drawn by card.ts. */
+import { waitsSince } from '../../domain/orders/kitchen-board.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { courseNameOf, courseOf, dishListOf, isDish, isToBeChosen } from '../../domain/orders/readers.ts'
 import { isDone, isServed, stateOf } from '../../domain/orders/states.ts'
@@ -46,6 +47,8 @@ export interface Card {
   takeaway: boolean
   /** All that this screen has to do with, served ones too. */
   dishes: OrderLine[]
+  /** Since when the oldest of them waits that is not served yet, in milliseconds. */
+  since: number
   /** The course that the waiter released last, while it is open. */
   marched: { course: number; label: string; releasedAt: string | null } | null
   /** Something is cooking or at the pass. */
@@ -83,6 +86,7 @@ export function cardOf(order: Order, { isShown, hideWaiting }: Choice): Card | n
     number: isTakeaway(order) ? `#${order.id.slice(-4)}` : '',
     takeaway: isTakeaway(order),
     dishes,
+    since: waitsSince(order, dishes),
     marched: marched && { ...marched, label: marchedCourseLabel(dishes, marched.course) },
     isActive: !!order.unreadable || dishes.some(isActive),
     isPending: !!order.unreadable || rows.some(({ dish, menu }) => isActive(menu ?? dish)),

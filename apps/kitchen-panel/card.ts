@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { minutesSince } from '../../domain/orders/kitchen-board.ts'
 import { notesOfOrder } from '../../domain/orders/readers.ts'
 import { icon } from '../shared/icon.ts'
 import { type Card, isAllAtPass, type Section } from './card-view.ts'
@@ -16,8 +17,7 @@ import { todoListoEstacion } from './workflow.ts'
 /** Minutes after which a card is late. */
 const critical = 15
 
-export const ageOf = ({ order }: Card, now: number) =>
-  Math.floor((now - Date.parse(order.creado_el)) / 60_000)
+export const ageOf = ({ since }: Card, now: number) => minutesSince(since, now)
 
 export const isCritical = (card: Card, now: number) => ageOf(card, now) >= critical
 

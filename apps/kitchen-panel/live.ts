@@ -1,5 +1,5 @@
 /** The orders as the kitchen has to cook them, whoever changes them; and the cook's own steps. */
-import { isForKitchen, longestWait } from '../../domain/orders/kitchen-board.ts'
+import { isForKitchen, longestWait, waitsSince } from '../../domain/orders/kitchen-board.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { dishListOf, isToBeChosen } from '../../domain/orders/readers.ts'
 import { withDishes } from '../../domain/orders/seen-line.ts'
@@ -38,7 +38,7 @@ export const orders = liveRows<'comandas', Rows['comandas']>('comandas', {
       .eq('por_servir', true)
       .or(['creado_el', 'en_cocina_el'].map(since => `${since}.gte.${longestAgo()}`).join()),
   isFollowed: row => isForKitchen(orderOf(row), serviceTime()),
-  inOrder: (one, other) => Date.parse(orderOf(one).creado_el) - Date.parse(orderOf(other).creado_el),
+  inOrder: (one, other) => waitsSince(orderOf(one)) - waitsSince(orderOf(other)),
   changed: redraw,
 })
 
@@ -48,7 +48,7 @@ const longestAgo = () => {
   return new Date(Math.floor((serviceTime() - longestWait) / hour) * hour).toISOString()
 }
 
-/** Those on which the kitchen still has work, the oldest first. */
+/** Those on which the kitchen still has work, those that wait longest first. */
 export const liveOrders = derived(
   () => [orders.all(), tables.all()],
   (rows, _tables) => rows.map(orderOf),
@@ -69,12 +69,10 @@ export function orderOf(row: Rows['comandas']): Order {
   const last = made.get(row)
   const mesas = tables.get(row.mesa_id) ?? null
   if (last && last.mesas?.numero_mesa === mesas?.numero_mesa) return last
-  // for the kitchen an order begins when it comes, however early it was made
-  const came = { ...row, mesas, creado_el: row.en_cocina_el ?? row.creado_el }
   // one order that makes no sense takes nothing away from the others
   const order = canBeRead(row.items)
-    ? { ...came, items: row.items.map(asCooked) }
-    : { ...came, items: [], unreadable: true }
+    ? { ...row, mesas, items: row.items.map(asCooked) }
+    : { ...row, mesas, items: [], unreadable: true }
   made.set(row, order)
   return order
 }

@@ -18,12 +18,12 @@ test('portions of a dish add up over the orders, those of set menus included', (
   const orders = [
     anOrder({ items: [dish('Pan', 0.5), dish('Sopa', 2, 'en_cocina'), dish('Vino', 4, 'en_pase'), menu] }),
     anOrder({ items: [dish('Sopa', 3), dish('Flan', 2, 'en_espera'), dish('Para más tarde')] }),
-    anOrder({ items: [dish('Sopa', 9)], estado: 'pagada' }),
-    anOrder({ items: [dish('Sopa', 9)], entregado_el: '2026-05-01T21:00:00Z' }),
+    // guests may pay before all is out
+    anOrder({ items: [dish('Sopa', 1), dish('Pan', 9, 'servido')], estado: 'pagada' }),
   ]
   expect(portionsToMake(orders, () => true)).toEqual({
     preparing: [
-      ['Sopa', 6],
+      ['Sopa', 7],
       ['Pan', 1],
     ],
     waiting: [['Flan', 3]],

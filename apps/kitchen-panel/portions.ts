@@ -1,19 +1,14 @@
 /** Counts the portions of each dish that the kitchen has to make. */
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { dishesToCook } from '../../domain/orders/readers.ts'
-import { hasEnded, stateOf } from '../../domain/orders/states.ts'
+import { stateOf } from '../../domain/orders/states.ts'
 import type { Order } from './records.ts'
 
 /** Dishes with their portions, the most frequent first. */
 export type Portions = [dish: string, portions: number][]
 
-type Counted = Pick<Order, 'estado' | 'entregado_el' | 'items'>
-
-export function portionsToMake(orders: Counted[], isShown: (dish: OrderLine) => boolean) {
-  const dishes = orders
-    .filter(isOpen)
-    .flatMap(order => dishesToCook(order.items))
-    .filter(isShown)
+export function portionsToMake(orders: Pick<Order, 'items'>[], isShown: (dish: OrderLine) => boolean) {
+  const dishes = orders.flatMap(order => dishesToCook(order.items)).filter(isShown)
   const count = (state: string): Portions => {
     const portions = new Map<string, number>()
     for (const dish of dishes)
@@ -23,6 +18,3 @@ export function portionsToMake(orders: Counted[], isShown: (dish: OrderLine) => 
   }
   return { preparing: count('en_cocina'), waiting: count('en_espera') }
 }
-
-const isOpen = (order: Counted) =>
-  !hasEnded(order) && !['entregado', 'listo'].includes(order.estado) && !order.entregado_el

@@ -1,5 +1,6 @@
 /** A whole order at a glance, with the state of every dish, as it was when it was opened. */
 import { html, nothing } from 'lit-html'
+import { minutesSince, waitsSince } from '../../domain/orders/kitchen-board.ts'
 import type { LineState, OrderLine } from '../../domain/orders/order-line.ts'
 import { dishListOf, noteOf } from '../../domain/orders/readers.ts'
 import { isServed, stateOf } from '../../domain/orders/states.ts'
@@ -42,7 +43,7 @@ const titleOf = (order: Order) =>
       : 'Barra'
 
 function standing(order: Order) {
-  const minutes = Math.floor((serviceTime() - Date.parse(order.creado_el)) / 60_000)
+  const minutes = minutesSince(waitsSince(order), serviceTime())
   return html`<p class="flex items-center gap-3 pb-3">
     <b class="font-display grid min-h-12 min-w-12 place-items-center rounded-field px-2 text-lg ${squareLook(order, 'bg-base-300')}">
       ${shortName(order)}

@@ -24,9 +24,7 @@ export function toggleMesaCarousel() {
 /** The orders that have a card, the oldest first, wherever their cards stand. */
 export function tableStrip(cards: Card[]) {
   if (!cards.length) return nothing
-  const orders = cards
-    .map(card => card.order)
-    .sort((a, b) => Date.parse(a.creado_el) - Date.parse(b.creado_el))
+  const orders = cards.toSorted((a, b) => a.since - b.since).map(card => card.order)
   const urgent = orders.filter(isUrgentOrder)
   return html`<section class="flex h-16 items-center gap-2 px-4 contain-strict" aria-label="Mesas activas">
     <button

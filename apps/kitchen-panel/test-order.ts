@@ -10,6 +10,7 @@ export function anOrder(given: Partial<Order> = {}): Order {
     datos_cliente: {},
     mesas: { numero_mesa: '7' },
     creado_el: '2026-05-01T20:00:00Z',
+    en_cocina_el: null,
     urgente: false,
     kds_archivada: false,
     ultimo_pase_marchado: null,

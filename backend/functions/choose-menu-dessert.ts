@@ -39,7 +39,7 @@ export default httpFunction('choose-menu-dessert', async (asked, caller, { db })
     const dessert = pick && chosenDessert(addDish(composition, dish.course, pick))
     if (!dessert)
       throw new RequestError(409, 'menu_changed', 'Ese postre se ha agotado. Elige otro, por favor.')
-    const changes = chooseDessert(order, waiting, dessert)
+    const changes = chooseDessert(order, waiting, dessert, new Date().toISOString())
     if (!changes)
       throw new RequestError(409, 'dessert_gone', 'La cuenta ya está cerrada: pídelo al camarero.')
     await query('update public.comandas set items = $2::text::jsonb where id = $1::text::uuid', [

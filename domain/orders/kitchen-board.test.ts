@@ -1,6 +1,6 @@
-/** Which orders stand on the kitchen's board. */
+/** Which orders stand on the kitchen's board, and how old they are there. */
 import { expect, test } from 'vitest'
-import { isForKitchen } from './kitchen-board.ts'
+import { isForKitchen, minutesSince, waitsSince } from './kitchen-board.ts'
 import type { OrderLine } from './order-line.ts'
 
 const soup: OrderLine = { nombre: 'Sopa' }
@@ -33,4 +33,26 @@ test.each<[what: string, order: Partial<Parameters<typeof isForKitchen>[0]>, exp
   ['to take along that waits for its hour', { tipo: 'Para Llevar', estado: 'pendiente_pago' }, false],
 ])('an order %s', (_what, order, expected) => {
   expect(isForKitchen({ ...anOrder, ...order }, Date.parse('2026-05-01T20:00:00Z'))).toBe(expected)
+})
+
+const at = (time: string) => `2026-05-01T${time}:00Z`
+const dessert: OrderLine = { nombre: 'Flan', creado_el: at('20:40'), estado_item: 'en_espera' }
+
+test.each<[what: string, order: Partial<Parameters<typeof waitsSince>[0]>, minutes: number]>([
+  ['with a dish that says nothing', { items: [soup] }, 70],
+  ['whose first dish is served', { items: [{ ...served, creado_el: at('19:50') }, dessert] }, 20],
+  ['with an older dish cooking', { items: [dessert, { ...soup, creado_el: at('20:30') }] }, 30],
+  [
+    'for later, whose hour has come',
+    { items: [{ ...soup, creado_el: at('12:00') }], en_cocina_el: at('20:55') },
+    5,
+  ],
+  [
+    'with a dessert that nobody has chosen yet',
+    { items: [{ nombre: 'Para más tarde', creado_el: at('19:50') }, dessert] },
+    20,
+  ],
+  ['that was stored a moment ahead of this clock', { items: [{ ...soup, creado_el: at('21:01') }] }, 0],
+])('an order %s is so many minutes old', (_what, order, minutes) => {
+  expect(minutesSince(waitsSince({ ...anOrder, ...order }), Date.parse(at('21:00')))).toBe(minutes)
 })

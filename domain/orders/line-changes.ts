@@ -102,7 +102,7 @@ export const isWaitingDessert = (line: OrderLine) => isToBeChosen(line) && !isDo
  * Puts the dessert of a set menu in the place of the line that was left for later. Guests who have paid get one that costs no
  * more. While an earlier course of the menu is held, it waits for its turn.
  */
-export function chooseDessert(order: Order, seen: SeenLine, dessert: ChosenDessert) {
+export function chooseDessert(order: Order, seen: SeenLine, dessert: ChosenDessert, now: string) {
   const place = placeOf(order.items, seen, isWaitingDessert)
   const waiting = order.items[place]
   if (!waiting || (isPaid(order, waiting) && dessert.suplemento > 0)) return null
@@ -116,6 +116,7 @@ export function chooseDessert(order: Order, seen: SeenLine, dessert: ChosenDesse
     nota: notes,
     estado_item: isEarly(order.items, line) ? 'en_espera' : 'en_cocina',
     anadido: lastAdded(order.items) + 1,
+    creado_el: now,
     ...(line.precio_menu === undefined && { precio_unitario: unitPrice(line) + dessert.suplemento }),
   }
   return { items: order.items.with(place, chosen) }

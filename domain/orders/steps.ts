@@ -81,7 +81,7 @@ export function takeStep(order: StepOrder, step: Step, now: string): StepChanges
     case 'invitar':
       return isIn(order, step.plato, true) ? inviteUnit(order, step.plato) : null
     case 'postre':
-      return isIn(order, step.plato) ? chooseDessert(order, step.plato, step.postre) : null
+      return isIn(order, step.plato) ? chooseDessert(order, step.plato, step.postre, now) : null
   }
 }
 

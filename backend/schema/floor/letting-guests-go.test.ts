@@ -118,8 +118,8 @@ test('guests who have paid get their last course and dessert, another round is c
   await change(items => {
     const seen = { position: 1, line: items[1] }
     const paid = { items, estado: 'pagada', pagado: true }
-    expect(chooseDessert(paid, seen, { nombre: 'Tarta', suplemento: 2 })).toBeNull()
-    return chooseDessert(paid, seen, { nombre: 'Flan', suplemento: 0 }) ?? {}
+    expect(chooseDessert(paid, seen, { nombre: 'Tarta', suplemento: 2 }, '')).toBeNull()
+    return chooseDessert(paid, seen, { nombre: 'Flan', suplemento: 0 }, '') ?? {}
   })
   expect((await billOf()).por_llegar.map(({ linea }) => linea.nombre)).toEqual(['Lubina', 'Flan'])
 

@@ -121,7 +121,7 @@ test('a dessert left for later is no dish: a menu of nothing else is free, until
   const dessert = { nombre: 'Tarta de queso', suplemento: 1.5 }
   const [stored] = await sql<Order>(`select items, estado, pagado from comandas where id = '${order}'`)
   const place = stored.items.findIndex(({ nombre }) => nombre === 'Para más tarde')
-  const chosen = chooseDessert(stored, seeLine(stored.items, place) as SeenLine, dessert)
+  const chosen = chooseDessert(stored, seeLine(stored.items, place) as SeenLine, dessert, '')
   await sql(
     `update comandas set items = $1::text::jsonb where id = '${order}'`,
     JSON.stringify(chosen?.items),
