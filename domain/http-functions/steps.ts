@@ -27,6 +27,7 @@ const fact = optional(such<never>(given => given === null || ['string', 'number'
 const line: Shape<OrderLine> = only({
   id: fact,
   nombre: text,
+  cantidad: optional(number),
   producto_id: fact,
   pase: fact,
   notas: fact,

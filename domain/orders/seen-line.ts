@@ -3,6 +3,7 @@
  * moved or deleted lines: the line is found again by what it is, not only by its place.
  */
 import type { OrderLine } from './order-line.ts'
+import { quantityOf } from './prices.ts'
 import { dishListOf } from './readers.ts'
 
 export interface SeenLine {
@@ -33,7 +34,11 @@ const lasting = ['id', 'nombre', 'producto_id', 'pase', 'notas', 'creado_el'] as
 const isSame = (a: OrderLine, b: OrderLine) => lasting.every(key => a[key] === b[key])
 
 /** The place where the seen line stands now: the nearest one that holds it and counts; -1 when it is gone. */
-export function placeOf(lines: OrderLine[], seen: SeenLine, counts = (_: OrderLine) => true): number {
+export const placeOf = (lines: OrderLine[], seen: SeenLine, counts = (_: OrderLine) => true) =>
+  placesOf(lines, seen, counts)[0] ?? -1
+
+/** All places that hold such a line, the nearest first. */
+function placesOf(lines: OrderLine[], seen: SeenLine, counts = (_: OrderLine) => true) {
   const holdsIt = (line: OrderLine) => {
     if (seen.dish === undefined) return isSame(line, seen.line)
     const dish = dishListOf(line)?.[seen.dish]
@@ -41,7 +46,17 @@ export function placeOf(lines: OrderLine[], seen: SeenLine, counts = (_: OrderLi
   }
   const places = lines.flatMap((line, place) => (holdsIt(line) && counts(line) ? [place] : []))
   const distance = (place: number) => Math.abs(place - seen.position)
-  return places.sort((a, b) => distance(a) - distance(b))[0] ?? -1
+  return places.sort((a, b) => distance(a) - distance(b))
+}
+
+/** Where the units of a seen line stand now: what was paid or invited on its own since has a line of its own. */
+function placesOfUnits(lines: OrderLine[], seen: SeenLine) {
+  let missing = quantityOf(seen.line)
+  return placesOf(lines, seen).filter(place => {
+    const isOfIt = missing > 0
+    missing -= quantityOf(lines[place])
+    return isOfIt
+  })
 }
 
 /** The lines with the seen one changed; null when it is gone or stays as it is. */
@@ -50,11 +65,12 @@ export function changeSeen(
   seen: SeenLine,
   change: (line: OrderLine) => OrderLine,
 ): OrderLine[] | null {
-  const place = placeOf(lines, seen)
-  if (place < 0) return null
-  const line = lines[place]
-  const changed = seen.dish === undefined ? change(line) : changeDish(line, seen.dish, change)
-  return changed === line ? null : lines.with(place, changed)
+  const places = placesOfUnits(lines, seen)
+  const changed = lines.map((line, place) => {
+    if (!places.includes(place)) return line
+    return seen.dish === undefined ? change(line) : changeDish(line, seen.dish, change)
+  })
+  return changed.some((line, place) => line !== lines[place]) ? changed : null
 }
 
 function changeDish(line: OrderLine, place: number, change: (dish: OrderLine) => OrderLine) {

@@ -44,6 +44,15 @@ describe('moving dishes', () => {
     expect(take({ ...drawn, id: 'b' }, step)).toBeNull()
   })
 
+  test('all units that were tapped are moved, also where one was paid on its own since, and no others', () => {
+    const drawn = order(line('Sopa', 'en_pase', { cantidad: 3 }), line('Sopa', 'en_pase'))
+    const [soups, another] = drawn.items
+    const since = order({ ...soups, cantidad: 1, pagado_el: now }, { ...soups, cantidad: 2 }, another)
+    const step = move(moveOf('a', see(drawn, 0), 'servido'))
+    expect(states(take(since, step))).toEqual(['servido', 'servido', 'en_pase'])
+    expect(take({ ...since, ...take(since, step) }, step)).toBeNull()
+  })
+
   test('a dish inside a set-menu line moves on its own, and back', () => {
     const drawn = order(
       line('MENÚ', undefined, { isMenuHeader: true, subItems: [line('Sopa'), line('Flan')] }),

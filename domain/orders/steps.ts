@@ -97,7 +97,16 @@ const isIn = ({ id }: StepOrder, { comanda_id, line }: SeenDish, isWholeMenu = f
 // ---------------------------------------------------------------- as it is sent
 
 /** By these keys a line is known again. */
-const kept = ['id', 'nombre', 'producto_id', 'pase', 'notas', 'creado_el', 'parent_menu_id'] as const
+const kept = [
+  'id',
+  'nombre',
+  'cantidad',
+  'producto_id',
+  'pase',
+  'notas',
+  'creado_el',
+  'parent_menu_id',
+] as const
 
 /** A dish as it was seen, without all that does not tell it from others. */
 function asSent<Seen extends SeenLine>({ line, ...seen }: Seen) {

@@ -108,8 +108,10 @@ begin
   payment.items := '[]';
   for placed in select id, items from public.comandas where id = any (before.orders) order by creado_el, id loop
     lines := private.with_menus_paid(placed.items, menus, mark);
+    -- from behind: a line that is split moves those after it
     for picked in select line from jsonb_array_elements(p_lineas) line
       where line ->> 'comanda_id' = placed.id::text and line -> 'line' ->> 'parent_menu_id' is null
+      order by private.as_number(line -> 'position') desc
     loop
       lines := private.with_units_paid(lines, picked, mark);
     end loop;

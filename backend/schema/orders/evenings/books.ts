@@ -9,7 +9,7 @@ import { type Place, type Portion, partyAt, type Sight, type Witness } from './w
 export function retell(before: Witness, sights: Sight[], shown: Shown) {
   const stories = ordersOf(sights).map(story => {
     const witness = structuredClone(before)
-    for (const sight of story) sight(witness)
+    for (const sight of story) sight(witness, shown)
     tellNames(witness, shown)
     return { witness, wrong: differences(witness, shown) }
   })
@@ -61,7 +61,16 @@ function portionsOf(order: Order, { seatings }: Witness): Portion[] {
     const bill =
       order.estado === 'cancelada' ? 'given back' : order.pagado || line.pagado_el ? 'paid' : 'owed'
     if (line.es_descuento || at === 'cancelado') return []
-    const portion = { dish: line.nombre, course: line.pase ?? 0, whose, order: order.id, at, bill } as const
+    const isFree = line.precio_unitario === 0
+    const portion = {
+      dish: line.nombre,
+      course: line.pase ?? 0,
+      whose,
+      order: order.id,
+      at,
+      bill,
+      isFree,
+    } as const
     return Array<Portion>(line.cantidad ?? 1)
       .fill(portion)
       .filter(isOpen)
@@ -76,7 +85,7 @@ const inCart = ({ cart }: Shown, { seatings }: Witness): Portion[] =>
     .filter(({ sesion_id }) => (seatings[sesion_id] ?? 'nobody') !== 'nobody')
     .flatMap(({ sesion_id, item_data, cantidad }) =>
       Array<Portion>(cantidad).fill({
-        dish: item_data.nombre,
+        dish: (item_data as OrderLine).nombre,
         course: 1,
         whose: seatings[sesion_id],
         at: 'unsent',
@@ -89,8 +98,8 @@ const inCart = ({ cart }: Shown, { seatings }: Witness): Portion[] =>
 /** "2x Arroz en_cocina, owed by guests 4, who have left (order ab12)" */
 function inWords(portions: Portion[], { parties }: Witness) {
   const gone = parties.flatMap(({ name, isGone }) => (isGone ? name : []))
-  const wordsOf = ({ whose, dish, at, bill, order }: Portion) =>
-    `${dish} ${at}, ${bill} by ${whose}${gone.includes(whose) ? ', who have left' : ''}${order ? ` (order ${order.slice(-4)})` : ''}`
+  const wordsOf = ({ whose, dish, at, bill, order, isFree }: Portion) =>
+    `${isFree ? 'free ' : ''}${dish} ${at}, ${bill} by ${whose}${gone.includes(whose) ? ', who have left' : ''}${order ? ` (order ${order.slice(-4)})` : ''}`
   return [...groupBy(portions, wordsOf)].map(([words, same]) => `${same.length}x ${words}`)
 }
 

@@ -1,50 +1,21 @@
 /** The restaurant of an evening: its tables, its menu, those who work there, and what their screens show. */
-import { randomUUID } from 'node:crypto'
-import type { OrderLine } from '../../../../domain/orders/order-line.ts'
-import type { Step } from '../../../../domain/orders/steps.ts'
-import { aRestaurant, callFunction, nobody, staff } from '../../../../tests/support/callers.ts'
+import type { Rows } from '../../../../domain/rows.ts'
+import { aRestaurant, nobody, staff } from '../../../../tests/support/callers.ts'
 import { service } from '../../../../tests/support/site.ts'
-import { take } from '../../../../tests/support/steps.ts'
-import addToCart from '../../../functions/add-to-cart.ts'
-import confirmTablePayment from '../../../functions/confirm-table-payment.ts'
-import createTablePayment from '../../../functions/create-table-payment.ts'
 import type { CardAccount } from '../../../outside/card-account.ts'
 import type { Caller } from '../../../server/database/index.ts'
 
 export type House = Awaited<ReturnType<typeof openHouse>>
 
-interface Table {
-  id: string
-  numero_mesa: string
-  estado: 'libre' | 'ocupada'
-  sesion_actual_id: string | null
-  pax: number | null
-}
-
-export interface Order {
-  id: string
-  tipo: string
-  estado: string
-  pagado: boolean
-  mesa_id: string | null
-  sesion_id: string | null
-  items: OrderLine[]
-  kds_archivada: boolean
-  creado_el: string
-  datos_cliente: { consolidada_en_master?: string }
-}
-
-interface CartLine {
-  sesion_id: string
-  item_data: OrderLine
-  cantidad: number
-}
+export type Order = Rows['comandas']
 
 /** What all screens show when they have heard the latest news. */
 export interface Shown {
-  tables: Table[]
+  tables: Rows['mesas'][]
   orders: Order[]
-  cart: CartLine[]
+  cart: Rows['carrito_compartido'][]
+  /** Those that are open. */
+  tills: Rows['apertura_caja'][]
 }
 
 /** Guests pay as soon as they see the card page. */
@@ -58,13 +29,17 @@ const provider: CardAccount = {
   giveBack: async () => 'done',
 }
 
-/** By the name of their category: starters, main dishes, drinks and desserts. */
-const menu = { Entrantes: ['Sopa'], Principales: ['Arroz'], Bebidas: ['Caña'], Postres: ['Flan'] }
+/** The dishes with their course, by the name of their category. */
+const menu: Record<string, [dish: string, course: number]> = {
+  Entrantes: ['Sopa', 1],
+  Principales: ['Arroz', 2],
+  Bebidas: ['Caña', 4],
+  Postres: ['Flan', 5],
+}
 
 export async function openHouse() {
-  const { ground } = service
-  const { db } = ground
-  ground.payments.accountOf = () => provider
+  const { db, payments } = service.ground
+  payments.accountOf = () => provider
   const restaurant = await aRestaurant(db)
   const all = <Row>(sql: string) =>
     db.withAllRights(query => query<Row>(sql.replaceAll('$here', `'${restaurant}'::uuid`)))
@@ -73,60 +48,42 @@ export async function openHouse() {
   await all(`insert into private.set_aside (job, subject, reason, again_at)
     select job, $here, 'an evening of its own', now() + interval '1 year'
     from unnest('{mesas pagadas,mesas olvidadas,cajas olvidadas}'::text[]) job`)
-  await all(`insert into apertura_caja (local_id, terminal_id, fondo_caja) values ($here, 'Caja 1', 0)`)
-  const products = await all<{ id: string; nombre: string; precio_base: number; categoria_id: string }>(
-    `with courses as (insert into categorias (local_id, nombre) select $here, jsonb_object_keys('${JSON.stringify(menu)}') returning id, nombre)
-     insert into productos (local_id, nombre, precio_base, categoria_id)
-     select $here, dish, 5, id from courses, jsonb_array_elements_text('${JSON.stringify(menu)}'::jsonb -> nombre) dish
-     returning id::text, nombre, precio_base::float, categoria_id::text`,
+  const dishes = await Promise.all(
+    Object.entries(menu).map(async ([category, [nombre, course]]) => {
+      const [product] = await all<{ id: string; categoria_id: string }>(
+        `with category as (insert into categorias (local_id, nombre) values ($here, '${category}') returning id)
+         insert into productos (local_id, nombre, precio_base, categoria_id) select $here, '${nombre}', 5, id from category
+         returning id::text, categoria_id::text`,
+      )
+      return { ...product, nombre, course }
+    }),
   )
   const tables = await all<{ id: string; token: string }>(
     `insert into mesas (local_id, numero_mesa, qr_code_data) select $here, n, gen_random_uuid() from generate_series(1, 4) n
      returning id::text, qr_code_data as token`,
   )
-  const people = {
-    cook: await staff(db, restaurant, 'Cocina'),
-    waiter: await staff(db, restaurant, 'Camarero'),
-    cashier: await staff(db, restaurant, 'Cajero'),
-  }
 
-  async function look(): Promise<Shown> {
+  async function look() {
     const [shown] = await all<Shown>(`select
       (select jsonb_agg(m order by numero_mesa) from mesas m where local_id = $here) as tables,
-      (select coalesce(jsonb_agg(o order by creado_el, id), '[]') from (select id, tipo, estado, pagado, mesa_id, sesion_id, items,
-        kds_archivada, creado_el, datos_cliente from comandas where local_id = $here) o) as orders,
-      (select coalesce(jsonb_agg(c), '[]') from carrito_compartido c where local_id = $here) as cart`)
+      (select coalesce(jsonb_agg(o order by creado_el, id), '[]') from comandas o where local_id = $here) as orders,
+      (select coalesce(jsonb_agg(c), '[]') from carrito_compartido c where local_id = $here) as cart,
+      (select coalesce(jsonb_agg(a order by abierto_el), '[]') from apertura_caja a where local_id = $here and activa) as tills`)
     return shown
   }
 
   return {
     restaurant,
-    ...people,
-    products,
-    tables: tables.map(({ id }) => id),
+    cook: await staff(db, restaurant, 'Cocina'),
+    waiter: await staff(db, restaurant, 'Camarero'),
+    cashier: await staff(db, restaurant, 'Cajero'),
+    rider: await staff(db, restaurant, 'Repartidor'),
+    dishes,
     /** Whoever has scanned the code of a table. */
     scanned: (table: string): Caller => ({
       ...nobody,
       tableToken: tables.find(({ id }) => id === table)?.token,
     }),
-    call: <Answer>(caller: Caller, name: string, given: object) =>
-      callFunction<Answer>(db, caller, name, given),
-    take: (caller: Caller, ids: string[], step: Step) => take(service, caller, ids, step),
-    /** As the pages of the staff store an order. */
-    send: (caller: Caller, table: string, items: OrderLine[], key: string) =>
-      db.as(caller, query =>
-        query(
-          `insert into comandas (local_id, mesa_id, estado, items, datos_cliente, idempotency_key)
-           values ($1::text::uuid, $2::text::uuid, 'en_cocina', $3::text::jsonb, '{"creado_por": "Eva"}', $4)`,
-          [restaurant, table, JSON.stringify(items), key],
-        ),
-      ),
-    addToCart: (asked: object, guest: Caller) => addToCart(asked, guest, ground),
-    async payByPhone(wish: object, guest: Caller) {
-      const asked = { id: randomUUID(), return_url: 'http://paca.test/', ...wish }
-      const answer = await createTablePayment(asked, guest, ground)
-      if ('session_id' in answer) await confirmTablePayment({ session_id: answer.session_id }, nobody, ground)
-    },
     all,
     look,
   }

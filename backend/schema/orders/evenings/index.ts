@@ -1,14 +1,16 @@
 /** Plays an evening: whatever happens, in any order, and after each moment what is stored has to be what was seen. */
 import { dice } from '../../../../tests/support/dice.ts'
+import { bills } from './bills.ts'
 import { retell } from './books.ts'
 import { guests, waiters } from './floor.ts'
 import { openHouse } from './house.ts'
 import { atThePass, cooks } from './kitchen.ts'
 import { phones } from './phones.ts'
-import type { Moment } from './scene.ts'
+import { requestsOf } from './requests.ts'
+import type { Moments } from './scene.ts'
 import { newWitness, type Sight } from './witness.ts'
 
-const moments: Record<string, Moment> = { ...guests, ...phones, ...waiters, ...cooks, ...atThePass }
+const moments: Moments = { ...guests, ...phones, ...waiters, ...bills, ...cooks, ...atThePass }
 
 /** How many moments an evening has at most. */
 const longest = 250
@@ -32,7 +34,8 @@ export async function playEvening(seed: number): Promise<Evening> {
   async function happen(name: string) {
     const words = [name]
     const own = dice(1 + upTo(2 ** 31 - 2))
-    const scene = { ...own, house, shown, witness, tell: (word: string) => words.push(word) }
+    const ask = requestsOf(house.restaurant, own.often(0.2))
+    const scene = { ...own, house, ask, shown, witness, tell: (word: string) => words.push(word) }
     const outcome = await moments[name](scene).catch(refusalOf)
     const sight: Sight[] = typeof outcome === 'function' ? [outcome] : []
     return { sight, words: [...words, sight.length ? '' : `(${outcome ?? 'nothing'})`].join(' ') }

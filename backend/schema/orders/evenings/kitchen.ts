@@ -10,20 +10,17 @@ import {
   nextHeldCourse,
   reversed,
 } from '../../../../domain/orders/kitchen-steps.ts'
-import { quantityOf } from '../../../../domain/orders/prices.ts'
 import { seenDishes } from '../../../../domain/orders/seen-line.ts'
 import { stateOf } from '../../../../domain/orders/states.ts'
 import type { Order } from './house.ts'
-import { type Moment, type Scene, someParty } from './scene.ts'
-import { move, type Sight } from './witness.ts'
+import { type Moment, type Moments, type Scene, seenAs, someParty } from './scene.ts'
+import { meant, type Witness } from './witness.ts'
 
 /** The dishes go where they are wanted, as far as they still stand where they were seen. */
-export const moved =
-  (moves: Move[]): Sight =>
-  witness => {
-    for (const { comanda_id: order, line, de: from, a: to } of moves)
-      move(witness, { order, dish: line.nombre, units: quantityOf(line), from, to })
-  }
+export const moved = (moves: Move[]) => (witness: Witness) => {
+  for (const { comanda_id, line, de, a } of moves)
+    for (const portion of meant(witness, seenAs(comanda_id, line), ({ at }) => at === de)) portion.at = a
+}
 
 const onBoard = ({ shown, one }: Scene): Order | undefined => {
   const orders = shown.orders.filter(order => isForKitchen(order, Date.now()))
@@ -32,10 +29,10 @@ const onBoard = ({ shown, one }: Scene): Order | undefined => {
 
 const next = { en_cocina: 'en_pase', en_pase: 'servido' } as Record<string, 'en_pase' | 'servido' | undefined>
 
-async function make({ house }: Scene, moves: Move[]) {
+async function make({ ask, house }: Scene, moves: Move[]) {
   if (!moves.length) return
   const ids = [...new Set(moves.map(({ comanda_id }) => comanda_id))]
-  const { hecho } = await house.take(house.cook, ids, { que: 'mover', platos: moves })
+  const { hecho } = await ask.take(house.cook, ids, { que: 'mover', platos: moves })
   return hecho ? moved(moves) : undefined
 }
 
@@ -49,7 +46,7 @@ function tap(how: (order: Order, seen: ReturnType<typeof seenDishes>[number]) =>
   }
 }
 
-export const cooks: Record<string, Moment> = {
+export const cooks: Moments = {
   dishOn: tap(({ id }, seen) => moveOf(id, seen, next[stateOf(seen.line)])),
   dishBack: tap(({ id }, seen) => moveBack(id, seen)),
 
@@ -78,21 +75,21 @@ export const cooks: Record<string, Moment> = {
     const order = onBoard(scene)
     const course = order && nextHeldCourse(order.items)
     if (!order || course === undefined) return
-    const { house, shown } = scene
+    const { ask, house, shown } = scene
     const party = shown.orders.filter(({ sesion_id }) => sesion_id !== null && sesion_id === order.sesion_id)
     const servidos = seenDishes(order.items).flatMap(seen => {
       const isLeft = ['en_cocina', 'en_pase'].includes(stateOf(seen.line))
       return ((seen.line.pase ?? 0) < course && isLeft && moveOf(order.id, seen, 'servido')) || []
     })
     const ids = party.map(({ id }) => id)
-    const { hecho } = await house.take(house.cook, ids, { que: 'marchar', pase: course, servidos })
+    const { hecho } = await ask.take(house.cook, ids, { que: 'marchar', pase: course, servidos })
     return hecho ? started(ids, course, servidos) : undefined
   },
 }
 
 const started =
-  (ids: string[], course: number, served: Move[] = []): Sight =>
-  witness => {
+  (ids: string[], course: number, served: Move[] = []) =>
+  (witness: Witness) => {
     const isMeant = { course, at: 'en_espera' }
     const starts = witness.portions.filter(
       ({ order, ...portion }) =>
@@ -102,24 +99,24 @@ const started =
     moved(served)(witness)
   }
 
-export const atThePass: Record<string, Moment> = {
-  async carry({ house, shown, often }) {
+export const atThePass: Moments = {
+  async carry({ ask, house, shown, often }) {
     const moves = shown.orders.flatMap(order => movesToTable(order).filter(() => often(0.5)))
     if (!moves.length) return
     const ids = [...new Set(moves.map(({ comanda_id }) => comanda_id))]
-    const { hecho } = await house.take(house.waiter, ids, { que: 'mover', platos: moves })
+    const { hecho } = await ask.take(house.waiter, ids, { que: 'mover', platos: moves })
     return hecho ? moved(moves) : undefined
   },
 
   async releaseCourse(scene) {
     const there = someParty(scene)
     if (!there) return
-    const { house, shown } = scene
+    const { ask, house, shown } = scene
     const orders = shown.orders.filter(({ sesion_id }) => sesion_id === there.table.sesion_actual_id)
     const course = nextHeldCourse(orders.flatMap(({ items }) => items))
     if (course === undefined) return
     const ids = orders.map(({ id }) => id)
-    const { hecho } = await house.take(house.waiter, ids, { que: 'marchar', pase: course })
+    const { hecho } = await ask.take(house.waiter, ids, { que: 'marchar', pase: course })
     return hecho ? started(ids, course) : undefined
   },
 }

@@ -1,21 +1,20 @@
 /** What guests do with their phones. */
-import { randomUUID } from 'node:crypto'
 import type { TableNow } from '../../../../domain/diners.ts'
 import type { TableBill } from '../../../../domain/orders/table-bill.ts'
-import { type Moment, type Scene, someParty } from './scene.ts'
-import { owedBy, type Sight } from './witness.ts'
+import { allAsBefore, type Moments, type Scene, someParty } from './scene.ts'
+import { owedBy, partyAt, type Sight, want } from './witness.ts'
 
 /** Somebody at a table takes out the phone, and says who it is where the page does not know. */
 async function somePhone(scene: Scene) {
   const there = someParty(scene)
   if (!there) return
-  const { house, one } = scene
+  const { ask, house, one } = scene
   const phone = one(there.party.phones)
   const caller = house.scanned(there.table.id)
-  const look = () => house.call<TableNow>(caller, 'rpc_mi_mesa', { p_device_id: phone })
+  const look = () => ask.call(caller, 'rpc_mi_mesa', { p_device_id: phone }) as Promise<TableNow>
   const before = await look()
   if (!before.yo)
-    await house.call(caller, 'rpc_unirse_mesa', { p_nombre: phone.split(' ').at(-1), p_device_id: phone })
+    await ask.call(caller, 'rpc_unirse_mesa', { p_nombre: phone.split(' ').at(-1) ?? '', p_device_id: phone })
   const { sesion, yo } = before.yo ? before : await look()
   // the table may have been freed this very moment
   return sesion ? { ...there, phone, caller, seating: sesion.id, diner: yo } : undefined
@@ -29,32 +28,23 @@ const sent =
         portion.at = 'en_cocina'
   }
 
-export const phones: Record<string, Moment> = {
+export const phones: Moments = {
   async scan(scene) {
     const there = await somePhone(scene)
-    return there && (() => {})
+    return there && allAsBefore
   },
 
   async choose(scene) {
     const there = await somePhone(scene)
     if (!there) return
-    const { house, one, upTo } = scene
-    const { id, nombre } = one(house.products)
+    const { ask, house, one, upTo } = scene
+    const { id, nombre, course } = one(house.dishes)
     const units = 1 + upTo(2)
-    const chosen = { id: randomUUID(), device_id: there.phone, producto_id: id, opciones: [], nota: '' }
-    await house.addToCart({ ...chosen, cantidad: units }, there.caller)
-    return ({ portions, parties }) => {
-      // at the table that they are just leaving
-      if (!parties.some(({ name, table }) => name === there.party.name && table === there.table.id)) return
-      for (let unit = 0; unit < units; unit++)
-        portions.push({
-          dish: nombre,
-          course: 1,
-          whose: there.party.name,
-          phone: there.phone,
-          at: 'unsent',
-          bill: 'owed',
-        })
+    await ask.addToCart(there.caller, { device_id: there.phone, producto_id: id, cantidad: units })
+    return now => {
+      // what is chosen at the table that they are just leaving is chosen again at the other one
+      if (partyAt(now, there.table.id)?.name === there.party.name)
+        want(now, [{ dish: nombre, course, units, at: 'unsent' }], there.party.name, { phone: there.phone })
     }
   },
 
@@ -62,7 +52,7 @@ export const phones: Record<string, Moment> = {
     const there = await somePhone(scene)
     if (!there) return
     const asked = { p_mesa_id: there.table.id, p_sesion_id: there.seating }
-    const answer = await scene.house.call(there.caller, 'confirmar_pedido_grupal', asked)
+    const answer = await scene.ask.call(there.caller, 'confirmar_pedido_grupal', asked)
     return answer === 'OK' ? sent(there.party.name) : undefined
   },
 
@@ -71,19 +61,18 @@ export const phones: Record<string, Moment> = {
     if (!there) return
     const { table, seating, diner, phone, caller, party } = there
     const asked = { p_mesa_id: table.id, p_sesion_id: seating, p_comensal_id: diner, p_device_id: phone }
-    const answer = await scene.house.call(caller, 'confirmar_pedido_individual', asked)
+    const answer = await scene.ask.call(caller, 'confirmar_pedido_individual', asked)
     return answer === 'OK' ? sent(party.name, whose => whose === phone) : undefined
   },
 
   async payAll(scene) {
     const there = await somePhone(scene)
     if (!there) return
-    const { house } = scene
-    const { pendiente } = await house.call<TableBill>(there.caller, 'rpc_cuenta_mesa', {
-      p_mesa_id: there.table.id,
-    })
+    const { ask } = scene
+    const asked = { p_mesa_id: there.table.id }
+    const { pendiente } = (await ask.call(there.caller, 'rpc_cuenta_mesa', asked)) as TableBill
     if (!pendiente) return
-    await house.payByPhone({ device_id: there.phone, mode: 'all', amount: pendiente }, there.caller)
+    await ask.payByPhone(there.caller, { device_id: there.phone, mode: 'all', amount: pendiente })
     return witness => {
       for (const portion of owedBy(witness, there.party.name)) portion.bill = 'paid'
     }

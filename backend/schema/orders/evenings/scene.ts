@@ -1,10 +1,14 @@
 /** What somebody has before them who is about to do something. */
+import type { OrderLine } from '../../../../domain/orders/order-line.ts'
+import { stateOf } from '../../../../domain/orders/states.ts'
 import type { dice } from '../../../../tests/support/dice.ts'
 import type { House, Shown } from './house.ts'
-import type { Sight, Witness } from './witness.ts'
+import type { requestsOf } from './requests.ts'
+import type { Place, Seen, Sight, Witness } from './witness.ts'
 
 export interface Scene extends ReturnType<typeof dice> {
   house: House
+  ask: ReturnType<typeof requestsOf>
   /** As the screens show it, which may be a moment old. */
   shown: Shown
   /** What is really there: who sits where. */
@@ -16,6 +20,11 @@ export interface Scene extends ReturnType<typeof dice> {
 /** Something that happens: answers what was seen of it, and nothing where it was refused or there was nothing to do. */
 export type Moment = (scene: Scene) => Promise<Sight | undefined>
 
+export type Moments = Record<string, Moment>
+
+/** Much was done, and neither food nor bills have changed. */
+export const allAsBefore: Sight = () => {}
+
 /** The party that sits at a table, with the table as the screens show it. */
 export function someParty({ witness, shown, one, tell }: Scene) {
   const seated = witness.parties.filter(({ isGone }) => !isGone)
@@ -24,3 +33,13 @@ export function someParty({ witness, shown, one, tell }: Scene) {
   if (party && table) tell(`${party.name} at ${table.numero_mesa}`)
   return party && table && { party, table }
 }
+
+/** A line of an order as it stands on a screen. */
+export const seenAs = (order: string, line: OrderLine): Seen => ({
+  order,
+  dish: line.nombre,
+  units: line.cantidad ?? 1,
+  at: stateOf(line) as Place,
+  bill: line.pagado_el ? 'paid' : 'owed',
+  isFree: line.precio_unitario === 0,
+})

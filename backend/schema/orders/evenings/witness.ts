@@ -2,22 +2,28 @@
  * Somebody who sees the whole evening and remembers it: who sits where, who has ordered what, and what has become of it. He
  * knows nothing of how the service stores that.
  */
+import type { Shown } from './house.ts'
 
 /** Unsent: a guest has it in the cart. Unchosen: a dessert for later. */
 export type Place = 'unsent' | 'unchosen' | 'en_espera' | 'en_cocina' | 'en_pase' | 'servido'
 
+/** What was cancelled is forgotten. */
 export interface Portion {
   dish: string
   course: number
-  /** The guests for whom it is, by their name. */
+  /** The guests or the customer for whom it is, by their name. */
   whose: string
-  /** Of several phones the one that chose it. */
+  /** The phone that has chosen it. */
   phone?: string
   /** The order that took it to the kitchen, once the service has told its name. */
   order?: string
   at: Place
+  /** Where it was when the till called its order ready. */
+  wasAt?: Place
   /** Given back: its money was, and the food goes on. */
   bill: 'owed' | 'paid' | 'given back'
+  /** On the house. */
+  isFree?: boolean
 }
 
 /** People who came together and have one bill. */
@@ -30,7 +36,7 @@ export interface Party {
 }
 
 export interface Witness {
-  /** How many parties have come so far. */
+  /** How many have come so far, to sit down or to take something along. */
   came: number
   parties: Party[]
   portions: Portion[]
@@ -40,8 +46,8 @@ export interface Witness {
 
 export const newWitness = (): Witness => ({ came: 0, parties: [], portions: [], seatings: {} })
 
-/** What was seen of a moment. Nothing, when it was refused. */
-export type Sight = (witness: Witness) => void
+/** What was seen of a moment, and what the screens show after it. */
+export type Sight = (witness: Witness, shown: Shown) => void
 
 // ---------------------------------------------------------------- people
 
@@ -69,17 +75,38 @@ export function join(witness: Witness, party: string, others: string) {
 
 // ---------------------------------------------------------------- food
 
-/** So many portions of a dish, in an order of which the name is known or not, go from one place to another. */
-export function move(
-  { portions }: Witness,
-  { order, dish, units, from, to }: { order: string; dish: string; units: number; from: Place; to: Place },
-) {
-  portions
-    .filter(portion => portion.order === order && portion.dish === dish && portion.at === from)
-    .slice(0, units)
-    .forEach(portion => {
-      portion.at = to
-    })
+export interface Wish {
+  dish: string
+  course: number
+  units: number
+  at?: Place
+}
+
+/** Somebody wants that. Whose order has just left its guests behind is nobody's. */
+export function want({ portions }: Witness, wishes: Wish[], whose: string, more: Partial<Portion> = {}) {
+  for (const { dish, course, units, at = 'en_cocina' } of wishes)
+    for (let unit = 0; unit < units; unit++) portions.push({ dish, course, whose, at, bill: 'owed', ...more })
+}
+
+/** Portions of a dish as they stand on a screen. */
+export interface Seen {
+  order: string
+  dish: string
+  units: number
+  at: Place
+  bill: Portion['bill']
+  isFree: boolean
+}
+
+/** Those that somebody means who has seen them, as far as they are there and can be meant. */
+export function meant({ portions }: Witness, seen: Seen, canBe: (portion: Portion) => boolean) {
+  const isLike = (one: Portion) =>
+    Number(one.at === seen.at) + Number(one.bill === seen.bill) + Number(!!one.isFree === seen.isFree)
+  return portions
+    .filter(one => one.dish === seen.dish && one.at !== 'unsent' && (one.order ?? seen.order) === seen.order)
+    .filter(canBe)
+    .sort((one, other) => isLike(other) - isLike(one))
+    .slice(0, seen.units)
 }
 
 /** They are neither cooked nor charged. */
