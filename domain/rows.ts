@@ -3119,13 +3119,6 @@ export interface Functions {
     }
     answer: null
   }
-  rpc_soy_la_primera: {
-    args: {
-      p_local_id: string | null
-      p_id: string | null
-    }
-    answer: boolean
-  }
   rpc_unirse_mesa: {
     args: {
       p_nombre: string | null

@@ -177,7 +177,7 @@ test('an order for later reaches kitchen and printer by itself; paid and cancell
   expect(await storedFor('Rosa')).toEqual({ estado: 'cancelada', paid: 0, payments: 'Tarjeta anulado' })
   await expect
     .poll(async () => (await ticketsOf(service))[0].text)
-    .toMatch(/LLEVAR #[\s\S]*X 2x CROQUETAS[\s\S]*NO PREPARAR/)
+    .toMatch(/PARA LLEVAR\s+ROSA[\s\S]*X 2x CROQUETAS[\s\S]*NO PREPARAR/)
 })
 
 test('a finger on its way to a card does not press the one that has just taken its place', async () => {

@@ -41,10 +41,11 @@ test('an order is printed once, also one that came while no till was open', asyn
 })
 
 test('a dish that comes to an order on paper is printed alone, also after guests have eaten', async () => {
-  const order = await sendOrder(service, '2', [dish('Cochinillo', { estado_item: 'servido' })])
+  const order = await sendOrder(service, '2', [dish('Cochinillo')])
   await expect.poll(() => isPrinted(order)).toBe(true)
   await sql(
-    `update comandas set estado = 'listo', creado_el = now() - interval '1 hour' where id = $1::text::uuid`,
+    `update comandas set estado = 'listo', creado_el = now() - interval '1 hour',
+       items = jsonb_set(items, '{0,estado_item}', '"servido"') where id = $1::text::uuid`,
     order,
   )
   await sql(
@@ -72,11 +73,12 @@ test('without paper every till says so, until one of them has printed the order'
 test('a till that dies leaves its order to the others, whose ticket says that it may be the second', async () => {
   const order = await sendOrder(service, '4', [dish('Rodaballo')])
   await expect.poll(() => isPrinted(order)).toBe(true)
+  // it had no time to say that the ticket is out
   await sql(
-    `update comandas set impresa = false, impresa_hasta = null, device_imprimiendo = 'gone',
-         lock_expires_at = now() - interval '1 second'
+    `update comandas set items = $2::text::jsonb, device_imprimiendo = 'gone', lock_expires_at = now() + interval '1 second'
        where id = $1::text::uuid`,
     order,
+    JSON.stringify([dish('Rodaballo', { en_impresora: { dice: 'en_cocina' } })]),
   )
   await expect.poll(() => isPrinted(order), { timeout: 20_000 }).toBe(true)
   const [second, ...first] = await ticketsWith('Rodaballo')
@@ -87,7 +89,7 @@ test('a till that dies leaves its order to the others, whose ticket says that it
 test('a till whose answer got lost prints at once all the same, and once', async () => {
   for (const till of tills)
     await till.route(
-      '**/rpc_tomar_impresion',
+      '**/functions/take-printing',
       async route => {
         await route.fetch()
         await route.abort()
@@ -97,6 +99,7 @@ test('a till whose answer got lost prints at once all the same, and once', async
   const order = await sendOrder(service, '5', [dish('Merluza')])
   await expect.poll(() => isPrinted(order), { timeout: 8000 }).toBe(true)
   expect(await ticketsWith('Merluza')).toHaveLength(1)
+  for (const till of tills) await till.unrouteAll()
 })
 
 test('what is cancelled while its printer is out of reach does not come out when that is back', async () => {
@@ -106,7 +109,7 @@ test('what is cancelled while its printer is out of reach does not come out when
   const order = await sendOrder(service, '6', [dish('Callos')])
   await tried
   await sql(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, order)
-  const givenUp = Promise.any(tills.map(till => till.waitForResponse('**/rpc_anotar_impresion')))
+  const givenUp = Promise.any(tills.map(till => till.waitForResponse('**/functions/note-printing')))
   for (const till of tills) await till.unroute(printer)
   await givenUp
   expect(await ticketsWith('Callos')).toEqual([])
@@ -118,7 +121,6 @@ test('what a waiter takes away comes out once as well', async () => {
   await waiter.getByRole('button', { name: /Pulsa para revisar pedido/ }).tap()
   await agreeTo(waiter, () => waiter.getByRole('button', { name: 'Borrar Croquetas' }).tap())
   await expect.poll(() => ticketsWith('NO PREPARAR')).not.toEqual([])
-  await waiter.waitForTimeout(500) // every till has heard of it by then
   const [{ text }, ...others] = await ticketsWith('NO PREPARAR')
   expect(others).toEqual([])
   expect(text).toMatch(/MESA 2.*X 2x CROQUETAS/s)

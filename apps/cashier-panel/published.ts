@@ -48,7 +48,6 @@ import { openRegaloRedeemModal } from './gift-cards/redeem.ts'
 import { openRegaloModal } from './gift-cards/sale.ts'
 import { mostrarNotificacion } from './notice.ts'
 import { openMyPOSPayment, openSimplePayModal } from './payment/index.ts'
-import { _printCancelTicket } from './printing/cancel-ticket.ts'
 import {
   _emitirRectificativa,
   _emitirTicketFiscal,
@@ -62,6 +61,7 @@ import {
   getReceiptPrinterConfig,
   openTerminalSetupModal,
 } from './printing/terminal.ts'
+import { printUnprinted } from './printing/unprinted.ts'
 import {
   clearQuickAddSubcategory,
   selectQuickCategory,
@@ -181,6 +181,8 @@ publish({ checkAperturaCaja, checkCajaStale, _checkPendingReservas: countPending
 
 // printing
 publish({ handleAutoPrint, reenviarComandaActual, printTicket, askPrintTicket })
-publish({ _printCancelTicket, _printTakeawayTicket, _printTakeawayChecklist })
+publish({ _printTakeawayTicket, _printTakeawayChecklist })
+// cancelled dishes come out with all that the kitchen's paper lacks
+publish({ _printCancelTicket: printUnprinted })
 publish({ _emitirTicketFiscal, _emitirRectificativa, _formatTicketFiscalNumero })
 publish({ openTerminalSetupModal, getReceiptPrinterConfig, _syncTerminalToBackend })

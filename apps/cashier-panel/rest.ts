@@ -15,7 +15,7 @@ import { settleQuickAdd } from './quick-add/send.ts'
 import { followRegisters } from './register/session.ts'
 import { checkCajaStale } from './register/stale.ts'
 import { page } from './state.ts'
-import { followSync, printNewOrder } from './sync.ts'
+import { followSync } from './sync.ts'
 import { hearOfOrder, hearOfTable, onBill, readBillAgain } from './table/bill.ts'
 import { closeTableOverlay } from './table/open.ts'
 import { freePaidTable } from './table/paid-up.ts'
@@ -35,7 +35,7 @@ export function startWork() {
   _loadDeliveryChannelsAndZones()
   for (const follow of [settleQuickAdd, readBillAgain]) afterLoading(follow)
   for (const hear of [ringForCall, leaveEmptyBar, hearOfTable]) tables.onNews(hear)
-  for (const hear of [printNewOrder, watchPass, settleQuickAdd, hearOfOrder]) orders.onNews(hear)
+  for (const hear of [watchPass, settleQuickAdd, hearOfOrder]) orders.onNews(hear)
   onBill(freePaidTable)
   followChanges('cashier-panel-changes', 4000)
   followSync()

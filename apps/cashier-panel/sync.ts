@@ -1,28 +1,13 @@
 /** What the other pages of the restaurant say to the tills, and whether this one hears them. */
 import { backendClient } from '../shared/backend/index.ts'
 import { orders } from '../shared/dining-room/live.ts'
-import { handleAutoPrint } from '../shared/dining-room/print-order.ts'
-import type { Order } from '../shared/dining-room/records.ts'
 import { restaurant } from '../shared/dining-room/restaurant.ts'
 import { joinSync, type SyncMessages } from '../shared/dining-room/sync.ts'
 import { redraw } from '../shared/draw.ts'
 import { mostrarNotificacion } from './notice.ts'
-import { printHeardCancellation } from './printing/cancel-ticket.ts'
 import { page } from './state.ts'
 
-export const followSync = () =>
-  joinSync(
-    {
-      force_sync: message => void fetchOrder(message),
-      print_cancel_item: message => void printHeardCancellation(message),
-    },
-    tellStatus,
-  )
-
-/** What the kitchen's paper does not say yet goes to its printers at once. */
-export function printNewOrder(before?: Order, now?: Order) {
-  if (now && !now.impresa && page.start === 'running' && before?.impresa !== false) void handleAutoPrint(now)
-}
+export const followSync = () => joinSync({ force_sync: message => void fetchOrder(message) }, tellStatus)
 
 /** Something is new at a table. Its order is taken from the database, whatever was said of it. */
 async function fetchOrder({ mesa_id, comanda }: SyncMessages['force_sync']) {

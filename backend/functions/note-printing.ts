@@ -1,47 +1,53 @@
 /** Notes what became of the tickets of some orders: by it the kitchen's paper is known, and what it still lacks. */
-import { notPrinted, onPaper, toPrinters } from '../../domain/orders/paper.ts'
+import { notPrinted, onPaper } from '../../domain/orders/paper.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { turnOf } from '../server/database/index.ts'
 import { httpFunction } from '../server/http-function.ts'
 import { mustWorkWith } from '../server/orders-of-staff.ts'
 
-type Printed = Pick<Rows['comandas'], 'id' | 'items' | 'mesa_id' | 'device_imprimiendo'>
+const isOut = `impresa_en = '{}', impresa_el = now(), impresa_por_device = split_part($2, ' ', 1),
+  ultimo_error_impresion = null, intentos_impresion = 0, impresion_dudosa = false, device_imprimiendo = null,
+  lock_expires_at = null`
 
 export default httpFunction('note-printing', async ({ comandas, pagina, a_mano, fallo }, caller, { db }) => {
   await db.withAllRights(async query => {
     await mustWorkWith(query, caller, comandas, ['Cajero', 'Camarero'])
-    const orders = await query<Printed>(
-      `select id::text, items, mesa_id::text, device_imprimiendo from public.comandas
-       where id = any ($1::text::uuid[]) order by id for no key update`,
-      [`{${comandas}}`],
+    if (a_mano) {
+      await query(`update public.comandas set impresa = true, ${isOut} where id = any ($1::text::uuid[])`, [
+        `{${comandas}}`,
+        pagina,
+      ])
+      return
+    }
+    // a page that was only slow knows nothing of the tickets any more once another one has taken the order
+    const orders = await query<Pick<Rows['comandas'], 'id' | 'items'>>(
+      `select id::text, items from public.comandas where id = any ($1::text::uuid[]) and device_imprimiendo = $2
+       order by id for no key update`,
+      [`{${comandas}}`, pagina],
     )
-    for (const { id, items, mesa_id, device_imprimiendo } of orders) {
-      if (!fallo) {
-        const said = onPaper(a_mano ? toPrinters(items, mesa_id) : items)
+    for (const { id, items } of orders) {
+      if (!fallo)
         await query(
-          `update public.comandas set items = $2::text::jsonb, impresa_en = '{}', impresa_el = now(),
-             impresa_por_device = split_part($3, ' ', 1), ultimo_error_impresion = null, intentos_impresion = 0,
-             impresion_dudosa = false, device_imprimiendo = null, lock_expires_at = null
-           where id = $1::text::uuid`,
-          [id, JSON.stringify(said), pagina],
+          `update public.comandas set ${isOut}, items = $3::text::jsonb where id = $1::text::uuid`,
+          [id, pagina, JSON.stringify(onPaper(items))],
         )
-      } else if (device_imprimiendo === pagina) {
-        // a page that was only slow: what it says of a failure is not true any more once another has taken the order
-        const isNothingOut = !fallo.impresa_en.length && !fallo.dudosa
+      else
         await query(
-          `update public.comandas set items = $2::text::jsonb, intentos_impresion = intentos_impresion + 1,
-             ultimo_error_impresion = $3, impresa_en = $4::text::text[], impresion_dudosa = $5::text::boolean,
+          `update public.comandas set intentos_impresion = intentos_impresion + 1, ultimo_error_impresion = $2,
+             impresa_en = array(select distinct unnest(impresa_en || $3::text::text[])),
+             impresion_dudosa = impresion_dudosa or $4::text::boolean,
+             items = case when impresa_en || $3::text::text[] = '{}' and not (impresion_dudosa or $4::text::boolean)
+               then $5::text::jsonb else items end,
              device_imprimiendo = null, lock_expires_at = now() + interval '30 seconds'
            where id = $1::text::uuid`,
           [
             id,
-            JSON.stringify(isNothingOut ? notPrinted(items) : items),
             fallo.error,
             `{${fallo.impresa_en.map(key => JSON.stringify(key))}}`,
             String(fallo.dudosa),
+            JSON.stringify(notPrinted(items)),
           ],
         )
-      }
     }
   }, turnOf(caller))
   return {}

@@ -31,14 +31,19 @@ export function newsBetween(before: Told | undefined, now: Told): PaperNews[] {
   ]
 }
 
+/**
+ * What the kitchen has read of a dish, or may have read: nobody knows yet whether a ticket on its way is out, and what is
+ * cancelled meanwhile is told in any case.
+ */
+const lastRead = (dish: OrderLine) =>
+  dish.papel ?? (stateOf(dish) === 'cancelado' ? dish.en_impresora : undefined)
+
 /** What the kitchen's paper lacks of a dish of this table. At the pass there is nothing left to tell. */
 export function owedOnPaper(dish: OrderLine, mesa?: string | null): PaperNews[] {
-  const state = stateOf(dish)
-  if (!isDish(dish) || isToBeChosen(dish) || !['en_espera', 'en_cocina', 'cancelado'].includes(state))
-    return []
-  // nobody knows yet whether a ticket on its way is out: what is cancelled meanwhile is told in any case
-  const said = dish.papel ?? (state === 'cancelado' ? dish.en_impresora : undefined)
-  return newsBetween(said, toldNow(dish, mesa))
+  const isTheirs = isDish(dish) && !isToBeChosen(dish)
+  return isTheirs && ['en_espera', 'en_cocina', 'cancelado'].includes(stateOf(dish))
+    ? newsBetween(lastRead(dish), toldNow(dish, mesa))
+    : []
 }
 
 /** The dish is off the bill. The kitchen hears of it while there is something to stop: not once it has cooked it. */
@@ -53,14 +58,21 @@ export function cancelled(dish: OrderLine): OrderLine {
 
 // ---------------------------------------------------------------- the way to the printers
 
-/** Marks what goes onto tickets now: what is owed, or all that is still to be cooked when it is told once more. */
+/** Marks what goes onto tickets now: what is owed, or also all that is still to be cooked when it is told once more. */
 export const toPrinters = (lines: OrderLine[], mesa: string | null, again = false) =>
-  lines.map(({ en_impresora: _, ...line }): OrderLine => {
-    const isOpen = isDish(line) && !isToBeChosen(line) && ['en_espera', 'en_cocina'].includes(stateOf(line))
-    return (again && isOpen) || owedOnPaper(line, mesa).length
-      ? { ...line, en_impresora: toldNow(line, mesa) }
-      : line
+  lines.map((line): OrderLine => {
+    const { en_impresora: _, ...dish } = line
+    const papel = lastRead(line)
+    const isTold = owedOnPaper(line, mesa).length > 0 || (again && isToBeCooked(line))
+    return { ...dish, ...(papel && { papel }), ...(isTold && { en_impresora: toldNow(line, mesa) }) }
   })
+
+export const isToBeCooked = (line: OrderLine) =>
+  isDish(line) && !isToBeChosen(line) && ['en_espera', 'en_cocina'].includes(stateOf(line))
+
+/** Whether the dishes still stand as the tickets on their way say. */
+export const isStillSo = (lines: OrderLine[], mesa: string | null) =>
+  lines.every(line => !line.en_impresora || !newsBetween(line.en_impresora, toldNow(line, mesa)).length)
 
 /** The tickets are out: paper says what they said. */
 export const onPaper = (lines: OrderLine[]) =>

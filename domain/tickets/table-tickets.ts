@@ -1,11 +1,11 @@
-/** What the waiter prints at the table: the sale ticket after the checkout, and an order again for the kitchen. */
+/** What the waiter prints at the table: the sale ticket after the checkout. */
 import type { OrderLine } from '../orders/order-line.ts'
 import { isOwed, lineAmount, quantityOf, totalOf } from '../orders/prices.ts'
-import { dishListOf, noteOf, optionNames } from '../orders/readers.ts'
+import { dishListOf, optionNames } from '../orders/readers.ts'
 import type { TicketDesign } from '../settings.ts'
 import { blank, cut, feed, line, padLine, rule, type Style, ticketDocument } from './document.ts'
 import { footerLines } from './letterhead.ts'
-import { amount, capitals, dateAndTime, hourAndMinutes } from './texts.ts'
+import { amount, capitals, dateAndTime } from './texts.ts'
 
 const center: Style = { align: 'center' }
 const title: Style = { align: 'center', font: 'a', width: 2, height: 2 }
@@ -45,25 +45,6 @@ export function saleTicket({ lines, table, method, design, symbol = '€' }: Tab
     blank(center),
     ...footerLines(capitals(footer || 'Gracias por su visita')),
     feed(2),
-    cut(),
-  ])
-}
-
-/** An order that the kitchen asks for again, with every line whatever its state. */
-export function resentOrderTicket(lines: OrderLine[], table: string, now: Date) {
-  return ticketDocument([
-    line('  REENVIO COMANDA  ', { ...center, reverse: true }),
-    blank({ reverse: false }),
-    feed(1),
-    line(`MESA ${table}  ${hourAndMinutes(now)}`, { align: 'left' }),
-    rule('-', 42, { align: 'left' }),
-    ...lines.flatMap(item => [
-      line(`${quantityOf(item)}x ${item.nombre}`, { align: 'left', em: true, width: 2, height: 2 }),
-      ...(noteOf(item)
-        ? [line(`   * ${noteOf(item)}`, { align: 'left', em: false, width: 1, height: 1 })]
-        : []),
-    ]),
-    feed(5),
     cut(),
   ])
 }

@@ -2,9 +2,15 @@
 import { expect, test } from 'vitest'
 import type { OrderLine } from '../orders/order-line.ts'
 import type { Rows } from '../rows.ts'
-import { cancelTicket } from './cancel-ticket.ts'
 import type { Part } from './document.ts'
-import { dishesOfOrder, type KitchenTicket, kitchenTicket, kitchenTicketCopy } from './kitchen-tickets.ts'
+import { dishesOfOrder } from './kitchen-dishes.ts'
+import {
+  type KitchenOrder,
+  type KitchenTicket,
+  kitchenTicket,
+  kitchenTicketCopy,
+  newOrder,
+} from './kitchen-tickets.ts'
 import { footerOf, letterheadOf } from './letterhead.ts'
 import { type Receipt, receiptTicket } from './receipt.ts'
 import { bagChecklist, takeawayReceipt } from './takeaway-tickets.ts'
@@ -20,17 +26,23 @@ const read = (ticket: Part[]) =>
 
 // ---------------------------------------------------------------- the kitchen
 
-const forKitchen = (items: OrderLine[], more: Partial<KitchenTicket['order']> = {}): KitchenTicket => ({
-  order: {
-    tipo: 'Mesa',
-    creado_el: now.toISOString(),
-    urgente: false,
-    notas_pedido: null,
-    datos_cliente: { creado_por: 'Eva' },
-    ...more,
-  },
+const forKitchen = (items: OrderLine[], more: Partial<KitchenOrder> = {}): KitchenTicket => ({
+  title: newOrder,
+  since: now,
+  orders: [
+    {
+      order: {
+        tipo: 'Mesa',
+        creado_el: now.toISOString(),
+        urgente: false,
+        notas_pedido: null,
+        datos_cliente: { creado_por: 'Eva' },
+        ...more,
+      },
+      dishes: dishesOfOrder(items),
+    },
+  ],
   table: '4',
-  dishes: dishesOfOrder(items),
   rank: dish => (dish.categoria_id === 'first' ? 1 : 99),
 })
 const head = ['  NUEVA COMANDA', 'MESA 4', '13:05', 'Eva']
@@ -145,17 +157,6 @@ test.each([
     '1x Sopa',
     ' NOTAS DEL PEDIDO',
     'Alergia a frutos secos',
-  ])
-})
-
-test('a cancellation names the dishes and strikes them through', () => {
-  expect(read(cancelTicket('MESA 4', [{ nombre: 'Sopa', cantidad: 2 }], now))).toEqual([
-    '  CANCELADA',
-    'MESA 4',
-    '13:05',
-    'ANULADA',
-    'X 2x SOPA',
-    'NO PREPARAR',
   ])
 })
 

@@ -1,4 +1,4 @@
-/** Cancels all that a table has not paid, and tells the kitchen, on paper and on its screens, what not to cook. */
+/** Cancels all that a table has not paid, and tells the kitchen's screens at once what not to cook. */
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
@@ -8,18 +8,15 @@ import type { Table } from '../../shared/dining-room/records.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { tellOthers } from '../../shared/dining-room/sync.ts'
 import { patiently } from '../../shared/toast.ts'
-import { _printCancelTicket } from '../printing/cancel-ticket.ts'
 
 /** Answers why nothing was cancelled. */
 export async function cancelTable(table: Table, bill: TableBill) {
   const { data: cancelled, error } = await patiently(cancelOrders(table, bill))
   if (error) return error
   const { id, items } = cancelled ?? { id: `cancel-${Date.now()}`, items: [] }
-  const number = table.numero_mesa ?? ''
-  tellKitchen({ local_id: restaurant.id, mesa_num: number, comanda_id: id, items })
+  tellKitchen({ local_id: restaurant.id, mesa_num: table.numero_mesa ?? '', comanda_id: id, items })
   tellOthers('force_sync', { mesa_id: table.id, source: 'cancelar_comanda' })
   fetchData()
-  void _printCancelTicket(number, items)
   return null
 }
 

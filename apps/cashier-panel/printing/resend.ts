@@ -1,10 +1,7 @@
-/** The kitchen has lost its tickets: prints what is still to be cooked for the open table again. */
-import { dishesToCook } from '../../../domain/orders/readers.ts'
-import { isDone } from '../../../domain/orders/states.ts'
+/** "Reenviar": the open table's dishes once more for the kitchen. */
 import { orders, paidOrdersOf, unpaidOrdersOf } from '../../shared/dining-room/live.ts'
-import { printAgain } from '../../shared/dining-room/print-order.ts'
-import { printsForKitchen } from '../../shared/dining-room/printers.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
+import { resendOrders } from '../../shared/dining-room/resend.ts'
 import { once } from '../../shared/kit/index.ts'
 import { stepOn } from '../../shared/take-step.ts'
 import { mostrarNotificacion } from '../notice.ts'
@@ -15,13 +12,10 @@ export const reenviarComandaActual = () =>
   once('printing-again', async () => {
     const table = selectedTable()
     const sent = table ? [...unpaidOrdersOf(table), ...paidOrdersOf(table)] : []
-    const empty = sent.find(({ items }) => !items.length)
-    const open = sent.filter(({ items }) => dishesToCook(items).some(dish => !isDone(dish)))
-    if (!open.length && empty) return cancelEmpty(empty)
-    if (!open.length) return mostrarNotificacion('⚠️ No hay comanda activa para reenviar.', 'warning')
-    if (!printsForKitchen()) return mostrarNotificacion('⚠️ Sin impresora de cocina configurada.', 'warning')
-    mostrarNotificacion('🔄 Reenviando comanda a cocina...')
-    if (await printAgain(open)) mostrarNotificacion('✅ Comanda reenviada', 'success')
+    if (sent.length && sent.every(({ items }) => !items.length)) return cancelEmpty(sent[0])
+    const nothingSent = '⚠️ No hay comanda activa para reenviar.'
+    if (!table) return mostrarNotificacion(nothingSent, 'warning')
+    return resendOrders(table, { nothingSent, done: '✅ Comanda reenviada', say: mostrarNotificacion })
   })
 
 async function cancelEmpty({ id }: Order) {

@@ -1,23 +1,25 @@
 /**
- * The orders that the kitchen has no ticket of. What nobody has printed for a while is printed from here: orders that came
- * while no till was open, or whose till has died.
+ * The orders of which the kitchen's paper lacks something. Every page of a till prints them: from their news at once, and by a look
+ * now and then what came while no till was open, or whose till has died.
  */
+import { groupBy } from '../../../domain/group-by.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
-import { handleAutoPrint } from '../../shared/dining-room/print-order.ts'
+import { cardIsRead } from '../../shared/dining-room/data.ts'
+import { printOrders } from '../../shared/dining-room/print-order.ts'
 import { printsForKitchen } from '../../shared/dining-room/printers.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { liveRows } from '../../shared/live-rows.ts'
 import { playChime } from '../chime.ts'
-import { page } from '../state.ts'
 
 type Unprinted = Pick<
   Rows['comandas'],
   | 'id'
   | 'mesa_id'
   | 'tipo'
+  | 'items'
   | 'impresa'
   | 'sin_papel_desde'
   | 'lock_expires_at'
@@ -27,6 +29,8 @@ type Unprinted = Pick<
 >
 
 const lookedForEvery = 15_000
+/** Orders that change together, as those of a table that moves, are heard of one after the other. */
+const gatheredFor = 150
 const minute = 60_000
 /** What is older has long been cooked, or was told by word of mouth: a person decides. */
 const printedFor = 30 * minute
@@ -45,7 +49,8 @@ const unprinted = liveRows<'comandas', Unprinted>('comandas', {
     backendClient
       .from('comandas')
       .select(
-        'id, mesa_id, tipo, impresa, sin_papel_desde, lock_expires_at, ultimo_error_impresion, creado_el, version',
+        `id, mesa_id, tipo, items, impresa, sin_papel_desde, lock_expires_at, ultimo_error_impresion, creado_el,
+        version`,
       )
       .eq('local_id', restaurant.id)
       .eq('impresa', false)
@@ -67,19 +72,44 @@ export function followUnprinted() {
   unprinted.onNews((before, now) => {
     if (now && !now.impresa && now.ultimo_error_impresion && !before?.ultimo_error_impresion)
       playChime(0, 0.6, 1.2)
+    printSoon()
   })
   backendClient
     .channel(`kitchen-tickets-${restaurant.id}`)
     .onChange({ table: 'comandas', event: '*', filter: `local_id=eq.${restaurant.id}` }, unprinted.hear)
     .join()
-  const look = async () => {
-    await unprinted.refresh()
-    // while stations or products have not been read, their tickets would be left out
-    if (page.start === 'running')
-      for (const order of unprinted.all()) if (isDue(order)) void handleAutoPrint(order)
-    setTimeout(look, lookedForEvery)
-  }
+  const look = () => printUnprinted().finally(() => setTimeout(look, lookedForEvery))
   look()
+}
+
+export async function printUnprinted() {
+  await unprinted.refresh()
+  printDue()
+}
+
+let isGathering = false
+
+function printSoon() {
+  if (isGathering) return
+  isGathering = true
+  setTimeout(() => {
+    isGathering = false
+    printDue()
+  }, gatheredFor)
+}
+
+/** What is new at one table goes out together. */
+function printDue() {
+  // while stations or products have not been read, their tickets would be left out
+  if (!cardIsRead()) return
+  const due = groupBy(unprinted.all().filter(isDue), ({ id, mesa_id }) => mesa_id ?? id)
+  for (const ofTable of due.values()) void printAll(ofTable)
+}
+
+async function printAll(orders: Unprinted[]) {
+  const outcome = await printOrders(orders.map(({ id }) => id))
+  // what has changed while the tickets were on their way
+  if (outcome === 'printed') printSoon()
 }
 
 /** Nobody is printing it now, and it may be tried. */

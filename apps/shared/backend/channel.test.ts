@@ -194,18 +194,18 @@ test('tills hear their staff, however long the message, and nobody else', async 
   const table = await aTable()
   const heard: unknown[] = []
   const till = (await page(await staff(service.ground.db, restaurant, 'Cajero'))).channel(name)
-  for (const event of ['force_sync', 'print_cancel_item'])
+  for (const event of ['force_sync', 'mesa_compartida'])
     till.onBroadcast(event, payload => heard.push([event, payload]))
   await joined(till)
 
   const long = { mesa_num: '4', items: [{ nombre: 'Gambas'.repeat(2000) }] }
   const waiterPage = (await page(waiter)).channel(name).join()
-  waiterPage.send('print_cancel_item', long)
+  waiterPage.send('mesa_compartida', long)
   waiterPage.send('force_sync', { mesa_id: table.id, source: 'abrir_mesa' })
   await vi.waitFor(() => expect(heard).toHaveLength(2))
 
   expect(heard).toEqual([
-    ['print_cancel_item', long],
+    ['mesa_compartida', long],
     ['force_sync', { mesa_id: table.id, source: 'abrir_mesa' }],
   ])
 

@@ -22,6 +22,8 @@ export const afterLoading = (work: () => unknown) => void followers.push(work)
  */
 const card = { followed: false, changes: 1, read: 0 }
 
+export const cardIsRead = () => card.read > 0
+
 async function load() {
   beginAsking()
   const { changes } = card

@@ -11,7 +11,6 @@ import { redraw } from '../draw.ts'
 import { idempotencyKey } from '../idempotency-key.ts'
 import { ticketsFor } from './kitchen-paper.ts'
 import { kitchenWaits, printsForKitchen, problemOf, print as send } from './printers.ts'
-import type { Order } from './records.ts'
 
 /** A device may have several pages open, and each prints on its own. */
 const thisPage = `${deviceId} ${idempotencyKey()}`
@@ -27,22 +26,19 @@ const renewedEvery = 10_000
 /** A person wants what has failed tried again, or what is on paper printed once more. */
 type Asked = BodyOf<'take-printing'>['como']
 
-/** Answers whether this page has printed the order: another one may have been first. */
-export const handleAutoPrint = ({ id }: Pick<Order, 'id'>, como?: Asked) => printOrders([id], como)
+/** "none": there is nothing to print, or another page is at it. "doubt": a ticket may be out, and only a look at the printer tells. */
+export type Printing = 'printed' | 'failed' | 'doubt' | 'none'
 
-/** Prints what is still to be cooked of these orders once more, on one ticket. */
-export const printAgain = (orders: Pick<Order, 'id'>[]) =>
-  printOrders(
-    orders.map(({ id }) => id),
-    'otra_vez',
-  )
+export const handleAutoPrint = ({ id }: { id: string }, como?: Asked) => printOrders([id], como)
 
-async function printOrders(ids: string[], como?: Asked) {
-  if (ids.some(isPrinting) || !printsForKitchen()) return false
+/** Orders of one table go together: what is new there stands on one ticket. */
+export async function printOrders(wanted: string[], como?: Asked): Promise<Printing> {
+  const ids = wanted.filter(id => !isPrinting(id))
+  if (!ids.length || !printsForKitchen()) return 'none'
   for (const id of ids) underWay.set(id, 0)
   try {
     const taken = await take(ids, como)
-    return taken.length > 0 && (await print(taken, como === 'otra_vez'))
+    return taken.length ? await print(taken, como === 'otra_vez') : 'none'
   } finally {
     for (const id of ids) underWay.delete(id)
     redraw()
@@ -62,47 +58,45 @@ async function take(ids: string[], como?: Asked) {
   // they may be this page's already: then nobody else prints them for half a minute
   const { data, error } = first.error?.inDoubt ? await ask() : first
   if (error) console.error('[PRINT] No se ha podido tomar la comanda:', error.message)
-  const taken = data?.comandas ?? []
-  if (!error) for (const id of ids) if (underWay.has(id)) underWay.set(id, taken.length ? until : 0)
-  return taken
+  for (const { id } of data?.comandas ?? []) underWay.set(id, until)
+  return data?.comandas ?? []
 }
 
-async function print(orders: Rows['comandas'][], isAgain: boolean) {
+async function print(orders: Rows['comandas'][], isAgain: boolean): Promise<Printing> {
   const ids = orders.map(({ id }) => id)
-  // while a printer was out of reach, another page may have printed them
-  const isStillWanted = async () => Date.now() < Math.min(...ids.map(id => underWay.get(id) ?? 0))
+  const isStillWanted = async () => {
+    await hold(ids)
+    return ids.every(id => Date.now() < (underWay.get(id) ?? 0))
+  }
   const renewing = setInterval(() => hold(ids), renewedEvery)
   const tickets = await Promise.all(
     ticketsFor(orders, isAgain).map(async ({ key, address, ticket }) => {
       const result = await send(address, ticket, kitchenWaits, isStillWanted)
-      return { key, isOut: result.outcome === 'printed', result, problem: problemOf(address, result) }
+      return { key, outcome: result.outcome, problem: problemOf(address, result) }
     }),
   )
   clearInterval(renewing)
-  const missing = tickets.filter(({ isOut }) => !isOut)
-  const isOut = missing.length === 0
+  const missing = tickets.filter(({ outcome }) => outcome !== 'printed')
+  if (!missing.length) {
+    await note({ comandas: ids })
+    return 'printed'
+  }
+  const dudosa = missing.some(({ outcome }) => outcome === 'doubt')
   await note({
     comandas: ids,
-    ...(!isOut && {
-      fallo: {
-        error: missing.map(({ problem }) => problem).join(' · '),
-        impresa_en: [
-          ...orders.flatMap(({ impresa_en }) => impresa_en),
-          ...tickets.flatMap(ticket => (ticket.isOut ? ticket.key : [])),
-        ],
-        dudosa:
-          orders.some(({ impresion_dudosa }) => impresion_dudosa) ||
-          missing.some(({ result }) => result.outcome === 'doubt'),
-      },
-    }),
+    fallo: {
+      error: missing.map(({ problem }) => problem).join(' · '),
+      impresa_en: tickets.flatMap(({ key, outcome }) => (outcome === 'printed' ? key : [])),
+      dudosa,
+    },
   })
-  return isOut
+  return dudosa ? 'doubt' : 'failed'
 }
 
-/** A slow printer may take longer than half a minute. */
+/** While a printer was out of reach, another page may have printed them, or their dishes stand otherwise: then they are taken anew. */
 async function hold(ids: string[]) {
   const { data } = await backendClient.functions.invoke('hold-printing', { comandas: ids, pagina: thisPage })
-  for (const id of ids) if (underWay.has(id)) underWay.set(id, data?.es_mia ? Date.now() + heldFor : 0)
+  if (data) for (const id of ids) underWay.set(id, data.es_mia ? Date.now() + heldFor : 0)
 }
 
 /** What is not stored would be printed again by another till, so it is sent until there is an answer. */

@@ -2,15 +2,12 @@
  * What the pages of a restaurant tell each other at once, over its sync channel and over that of each table. Tables and
  * orders reach everybody through their change feeds; this is for what must not wait for them, and for what is not stored.
  */
-import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { backendClient } from '../backend/index.ts'
 import { restaurant } from './restaurant.ts'
 
 export interface SyncMessages {
   /** Something is new at this table; `comanda` is the order just sent. */
   force_sync: { mesa_id: string; comanda?: unknown; source?: string }
-  /** Lines were taken out of an order: the kitchen gets a ticket, from the first till that knows the `id`. */
-  print_cancel_item: { id: string; mesa_num: string; items: OrderLine[] }
   /** Whoever has the table open hears that somebody else is there as well. */
   mesa_compartida: { mesa_id: string; nombre?: string }
 }

@@ -22,8 +22,17 @@ update public.comandas set version = version + 1, items = (
     order by place), '[]')
   from jsonb_array_elements(items) with ordinality all_lines (line, place))
 where por_servir and not kds_archivada and (impresa or impresa_hasta is not null);
-update public.comandas set sin_papel_desde = greatest(creado_el, en_cocina_el) where not impresa;
+create function pg_temp.has_printer(restaurant uuid) returns boolean language sql as $$
+  select exists (select from public.locales where id = restaurant
+      and (config_impresoras @> '{"kitchen_epos": true}' and config_impresoras ->> 'kitchen' ~ '\S'
+        or config_impresoras @> '{"bar_epos": true}' and config_impresoras ->> 'bar' ~ '\S'))
+    or exists (select from public.kds_stations where local_id = restaurant and impresora_epos and impresora_ip ~ '\S')
+$$;
+update public.comandas set sin_papel_desde = greatest(creado_el, en_cocina_el)
+where not impresa and por_servir and not kds_archivada and (tipo = 'Mesa' or estado not in ('abierta', 'pendiente_pago'))
+  and pg_temp.has_printer(local_id);
 alter table public.comandas drop impresa_hasta;
+drop table private.heard_by_tills;
 create index orders_without_paper on public.comandas (local_id, sin_papel_desde) where not impresa;
 
 create table private.steps_taken (

@@ -212,7 +212,10 @@ begin
   perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
   at_table := private.lock_bill(p_mesa_id, p_sesion_id);
   bill := private.bill_of(at_table);
-  lines := private.lines_of(bill.orders);
+  -- the others tell the kitchen's paper of their dishes themselves
+  lines := private.lines_of(bill.orders[:1]) || (
+    select coalesce(jsonb_agg(line - '{papel,en_impresora}'::text[] order by place), '[]')
+    from jsonb_array_elements(private.lines_of(bill.orders[2:])) with ordinality all_lines (line, place));
   if not bill.orders <@ p_comandas then
     raise 'Ha entrado una comanda nueva en la mesa. Revísala antes de cancelar.';
   elsif bill.parts > 0 or lines @? '$[*].pagado_el ? (@ != null)' then

@@ -396,7 +396,6 @@ describe.each([
       'rpc_emitir_ticket_fiscal',
       'rpc_enlace_factura',
       'rpc_registrar_pago',
-      'rpc_soy_la_primera',
       'rpc_canjear_club',
       'rpc_canjear_regalo',
       'rpc_cobrar_con_tarjeta_regalo',

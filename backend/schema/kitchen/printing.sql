@@ -1,29 +1,69 @@
--- Kitchen tickets: every order is printed once, by whichever till takes it first. What paper has said stands in each dish.
+-- What the kitchen's paper says. Each dish keeps what it was told last (`papel`), and what differs from it is owed.
+
+-- ---------------------------------------------------------------- its printers
+
+/** Only a printer that speaks ePOS-Print gets tickets. The bar's stands in where the kitchen has none. */
+create function private.general_printers(settings jsonb) returns integer language sql immutable as $$
+  select count(*)::integer from (values ('kitchen'), ('bar')) place (name)
+  where settings -> (name || '_epos') = 'true' and settings ->> name ~ '\S'
+$$;
+
+create function private.has_printer(station public.kds_stations) returns boolean language sql immutable as $$
+  select coalesce(station.impresora_epos and station.impresora_ip ~ '\S', false)
+$$;
+
+/** `printsForKitchen` of the pages: in how many places tickets for the kitchen can come out. Some kitchens read their screens. */
+create function private.kitchen_printers(restaurant uuid) returns integer
+  language sql stable set search_path = '' as $$
+  select (select private.general_printers(config_impresoras) from public.locales where id = restaurant)
+    + (select count(*)::integer from public.kds_stations s where local_id = restaurant and private.has_printer(s))
+$$;
+
+-- ---------------------------------------------------------------- what is owed
 
 /**
  * How many dishes of an order stand otherwise than the kitchen's paper says: `owedOnPaper` of `domain/orders/paper.ts`. What is
- * taken along and planned for later waits for its hour.
+ * taken along and planned for later waits for its hour, and what was left over at the last closing is nobody's work any more.
  */
 create function private.owed_on_paper(placed public.comandas) returns integer
   language sql immutable set search_path = '' as $$
-  select case when placed.tipo <> 'Mesa' and placed.estado in ('abierta', 'pendiente_pago') then 0 else
+  select case when placed.kds_archivada or placed.tipo <> 'Mesa' and placed.estado in ('abierta', 'pendiente_pago') then 0 else
     jsonb_array_length(jsonb_path_query_array(placed.items, '$[*] ? (
       !(@.es_descuento == true || @.es_club_discount == true || @.nombre == "Para más tarde")
-      && (@.estado_item == "cancelado" && (@.papel.dice != "cancelado" || !exists(@.papel) && exists(@.en_impresora))
+      && (@.estado_item == "cancelado" && (@.papel.dice != "cancelado"
+          || !exists(@.papel) && @.en_impresora.dice != "cancelado")
         || (!exists(@.estado_item) || @.estado_item == "en_cocina" || @.estado_item == "en_espera")
           && (!exists(@.papel) || @.papel.dice == "cancelado" || $mesa != null && !(@.papel.mesa == $mesa)
             || @.papel.dice == "en_espera" && !(@.estado_item == "en_espera"))))',
       jsonb_build_object('mesa', placed.mesa_id))) end
 $$;
 
+/** Its lines for a kitchen that knows of all of them. */
+create function private.told_to_kitchen(placed public.comandas) returns jsonb
+  language sql immutable set search_path = '' as $$
+  select coalesce(jsonb_agg(case
+      when 'true' in (line -> 'es_descuento', line -> 'es_club_discount') or line ->> 'nombre' = 'Para más tarde'
+        or line ->> 'estado_item' not in ('en_espera', 'en_cocina', 'cancelado') then line
+      else line - 'en_impresora' || jsonb_build_object('papel', jsonb_strip_nulls(jsonb_build_object(
+        'dice', coalesce(line ->> 'estado_item', 'en_cocina'), 'mesa', placed.mesa_id))) end order by place), '[]')
+  from jsonb_array_elements(placed.items) with ordinality all_lines (line, place)
+$$;
+
 create function private.count_owed_paper() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare owed integer := private.owed_on_paper(new);
 begin
+  if owed > 0 and new.impresa and (tg_op = 'INSERT' or not old.impresa) then
+    -- somebody has seen to it that the kitchen knows
+    new.items := private.told_to_kitchen(new);
+    owed := 0;
+  elsif owed > 0 and private.kitchen_printers(new.local_id) = 0 then
+    owed := 0;
+  end if;
   new.impresa := owed = 0;
   if new.impresa then
     new.sin_papel_desde := null;
-  elsif tg_op = 'INSERT' or owed > private.owed_on_paper(old) then
+  elsif tg_op = 'INSERT' or old.impresa or owed > private.owed_on_paper(old) then
     new.sin_papel_desde := now();
   end if;
   return new;
@@ -32,25 +72,37 @@ end $$;
 create trigger paper_owed before insert or update on public.comandas
   for each row execute function private.count_owed_paper();
 
--- ---------------------------------------------------------------- what all tills hear at once
+-- ---------------------------------------------------------------- the first printer
 
-create table private.heard_by_tills (
-  local_id uuid not null references public.locales on delete cascade,
-  id text not null,
-  heard_at timestamptz not null default now(),
-  primary key (local_id, id)
-);
-comment on table private.heard_by_tills is
-  'Messages for all tills of a restaurant on which one of them acts. They are forgotten after a day.';
+/**
+ * A kitchen without printers gets its first one. It has long heard otherwise of what was ordered before; the latest orders come
+ * out, as they do for a till that was away.
+ */
+create function private.begin_printing(restaurant uuid) returns void language sql set search_path = '' as $$
+  update public.comandas o
+  set items = case when greatest(creado_el, en_cocina_el) < now() - interval '30 minutes' then private.told_to_kitchen(o) else items end
+  where local_id = restaurant and por_servir and not kds_archivada
+$$;
 
-/** Answers true to the first till that asks with this id. */
-create function public.rpc_soy_la_primera(p_local_id uuid, p_id text) returns boolean
+create function private.general_printer_set_up() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+declare added integer := private.general_printers(new.config_impresoras) - private.general_printers(old.config_impresoras);
+begin
+  if added > 0 and private.kitchen_printers(new.id) = added then
+    perform private.begin_printing(new.id);
+  end if;
+  return null;
+end $$;
+create trigger general_printer_set_up after update of config_impresoras on public.locales
+  for each row execute function private.general_printer_set_up();
+
+create function private.station_printer_set_up() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
-  perform access.must_work_for(p_local_id, 'Cajero');
-  delete from private.heard_by_tills where local_id = p_local_id and heard_at < now() - interval '1 day';
-  insert into private.heard_by_tills (local_id, id) values (p_local_id, p_id) on conflict do nothing;
-  return found;
+  if private.has_printer(new) and not private.has_printer(old) and private.kitchen_printers(new.local_id) = 1 then
+    perform private.begin_printing(new.local_id);
+  end if;
+  return null;
 end $$;
-
-grant execute on function public.rpc_soy_la_primera to zantivo_account, zantivo_staff;
+create trigger station_printer_set_up after insert or update on public.kds_stations
+  for each row execute function private.station_printer_set_up();

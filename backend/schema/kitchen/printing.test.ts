@@ -4,7 +4,7 @@ import type { LineState, OrderLine } from '../../../domain/orders/order-line.ts'
 import { owedOnPaper } from '../../../domain/orders/paper.ts'
 import { isToBeServed } from '../../../domain/orders/states.ts'
 import type { Rows } from '../../../domain/rows.ts'
-import { aRestaurant, staff } from '../../../tests/support/callers.ts'
+import { aRestaurant, callFunction, staff } from '../../../tests/support/callers.ts'
 import { dice } from '../../../tests/support/dice.ts'
 import { db, service, sql, startService } from '../../../tests/support/site.ts'
 import notePrinting from '../../functions/note-printing.ts'
@@ -18,17 +18,29 @@ let table: string
 let cashier: Caller
 beforeAll(async () => {
   restaurant = await aRestaurant(db)
+  await setUpPrinter(restaurant)
   cashier = await staff(db, restaurant, 'Cajero')
-  ;[{ id: table }] = await sql<{ id: string }>(
-    `insert into mesas (local_id) values ('${restaurant}') returning id`,
-  )
+  table = await aTable()
 })
 
+async function aTable() {
+  const [{ id }] = await sql<{ id: string }>(
+    `insert into mesas (local_id) values ('${restaurant}') returning id`,
+  )
+  return id
+}
+
+const setUpPrinter = (restaurant: string, kitchen_epos = true) =>
+  sql(
+    `update locales set config_impresoras = $1::text::jsonb where id = '${restaurant}'`,
+    JSON.stringify({ kitchen: '10.0.0.5', kitchen_epos }),
+  )
+
 const sent = async (more: Partial<Rows['comandas']> = {}) => {
-  const { tipo = 'Mesa', estado = 'en_cocina', items = [{ nombre: 'Sopa' }] } = more
+  const { tipo = 'Mesa', estado = 'en_cocina', items = [{ nombre: 'Sopa' }], mesa_id = table } = more
   const [{ id }] = await sql<{ id: string }>(
     `insert into comandas (local_id, mesa_id, tipo, estado, items)
-     values ('${restaurant}', case $1 when 'Mesa' then '${table}'::uuid end, $1, $2, $3::text::jsonb) returning id`,
+     values ('${restaurant}', case $1 when 'Mesa' then '${mesa_id}'::uuid end, $1, $2, $3::text::jsonb) returning id`,
     tipo,
     estado,
     JSON.stringify(items),
@@ -91,8 +103,9 @@ test('a till that died leaves its order to another, which knows that the ticket 
   expect(await take(order, '2', 'a_mano')).toBe('no')
   await later(order)
   expect(await take(order, '2')).toBe('maybe out')
-  // the first one was only slow: what it says of a failure is not true any more
-  await note(order, '1', 'sin papel')
+  // the first one was only slow: what it says is not true any more
+  await change(order, { estado_item: 'en_espera' })
+  for (const error of ['sin papel', undefined]) await note(order, '1', error)
   expect(await take(order, '3')).toBe('no')
   await note(order, '2')
   expect(await paper(order)).toMatchObject({ impresa: true })
@@ -118,6 +131,45 @@ test('what failed is tried again after a pause, by hand at once, and by hand alo
 test('what is planned for later is not printed before its hour', async () => {
   expect(await take(await sent({ tipo: 'Para Llevar', estado: 'pendiente_pago' }), '1', 'a_mano')).toBe('no')
   expect(await take(await sent({ tipo: 'Para Llevar' }), '1')).toBe('taken')
+})
+
+test('a cancelled table tells the kitchen of each dish once', async () => {
+  const mesa_id = await aTable()
+  const orders = [await sent({ mesa_id }), await sent({ mesa_id, items: [{ nombre: 'Flan' }] })]
+  for (const order of orders) {
+    await take(order, '1')
+    await note(order, '1')
+  }
+  const [{ sesion_id }] = await sql<{ sesion_id: string }>(
+    `select sesion_id from comandas where mesa_id = '${mesa_id}'`,
+  )
+  const given = { p_mesa_id: mesa_id, p_sesion_id: sesion_id, p_comandas: `{${orders}}` }
+  const { items } = await callFunction<{ items: OrderLine[] }>(db, cashier, 'rpc_cancelar_mesa', given)
+  expect(items).toHaveLength(2)
+  const owed = await sql(
+    'select private.owed_on_paper(o) as dishes from comandas o where id = any ($1::text::uuid[])',
+    `{${orders}}`,
+  )
+  expect(owed).toEqual([{ dishes: 1 }, { dishes: 1 }])
+})
+
+test('a kitchen without printers is owed nothing; its first one begins with the latest orders', async () => {
+  const elsewhere = await aRestaurant(db)
+  const order = async (minutes: number) => {
+    const [{ id, impresa }] = await sql<{ id: string; impresa: boolean }>(
+      `insert into comandas (local_id, tipo, items, creado_el)
+       values ('${elsewhere}', 'Para Llevar', '[{"nombre": "Sopa"}]', now() - interval '${minutes} minutes')
+       returning id, impresa`,
+    )
+    expect(impresa).toBe(true)
+    return id
+  }
+  const [old, latest] = [await order(50), await order(5)]
+  await setUpPrinter(elsewhere, false)
+  expect(await paper(latest)).toMatchObject({ impresa: true })
+  await setUpPrinter(elsewhere)
+  expect(await paper(latest)).toEqual({ dice: null, impresa: false })
+  expect(await paper(old)).toEqual({ dice: 'en_cocina', impresa: true })
 })
 
 test.each<[what: string, fails: boolean | 'doubt', impresa: boolean]>([

@@ -154,6 +154,7 @@ begin
   -- what kitchen and printers note on its dishes is not the page's to say
   new.items := (select coalesce(jsonb_agg(line - '{papel,en_impresora,antes_de_listo}'::text[] order by place), '[]')
     from jsonb_array_elements(new.items) with ordinality all_lines (line, place));
+  new.impresa := false;
   return new;
 end $$;
 -- by their names before what is done for everybody
