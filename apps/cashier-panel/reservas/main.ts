@@ -10,6 +10,7 @@
  * data.ts reads and follows the bookings, state.ts holds what the page remembers, view.ts draws it.
  */
 import '../../shared/update-detector.ts'
+import { fetchData, followChanges } from '../../shared/dining-room/data.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw, startDrawing } from '../../shared/draw.ts'
 import { toggleFullScreen } from '../../shared/full-screen.ts'
@@ -17,6 +18,8 @@ import { publish } from '../../shared/handlers.ts'
 import { ownRestaurant } from '../../shared/own-restaurant.ts'
 import { openStaffPage } from '../../shared/staff-page.ts'
 import { showToast } from '../../shared/toast.ts'
+import { showPrintFailures } from '../printing/failures.ts'
+import { followUnprinted } from '../printing/unprinted.ts'
 import {
   cancelarReserva,
   cancelWaitlist,
@@ -74,4 +77,13 @@ async function startBookings() {
   addEventListener('keydown', ({ key }) => key === 'Escape' && closeCardMenu())
   // the menu lies over its card, which would go away under it
   addEventListener('scroll', closeCardMenu, { capture: true, passive: true })
+  printForKitchen()
+}
+
+/** The kitchen gets its tickets from whichever page of the till is open. */
+async function printForKitchen() {
+  await fetchData()
+  followChanges('reservas-kitchen', 30_000)
+  followUnprinted()
+  showPrintFailures()
 }

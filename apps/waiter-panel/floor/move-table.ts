@@ -2,6 +2,7 @@
 import { moveGuests } from '../../shared/dining-room/move-table.ts'
 import { moveCart, mustWait } from '../order/cart.ts'
 import { closeViewOf } from '../order/open.ts'
+import { watchForPaper } from '../order/paper.ts'
 import { settleCarts } from '../order/settle.ts'
 import { selectedTable } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
@@ -18,6 +19,7 @@ export async function openChangeTableCamarero() {
       await settleCarts() // two carts become one order: what has been stored of either is taken out first
       moveCart(origin.id, target.id)
       waiterToast(join ? '✅ Mesas juntadas correctamente' : '✅ Comandas movidas a la nueva mesa')
+      watchForPaper(target.id)
     },
   })
   if (hasMoved) closeViewOf(origin.id)

@@ -29,6 +29,7 @@ import { waiterToast } from '../toast.ts'
 import { mustWait } from './cart.ts'
 import { putCartsBy } from './kept-carts.ts'
 import { closeComanderoView } from './open.ts'
+import { watchForPaper } from './paper.ts'
 
 export function setSendMode(mode: typeof page.sendMode) {
   page.sendMode = mode
@@ -54,6 +55,7 @@ export async function enviarComanda() {
   const where = page.cart === cart ? '' : `Mesa ${tableLabel(table)}: `
   if (answer.problem) return alert(where + answer.problem)
   waiterToast(`${where}✅ Pedido enviado a cocina`)
+  watchForPaper(table.id)
   const stillThere = page.cart === cart && topDialog()?.id === 'order-summary'
   if (stillThere && !cart.lines.length) closeComanderoView()
 }
@@ -115,7 +117,7 @@ export const marcharSiguientePase = () =>
     if (!table || course === undefined) return
     released = course
     const problem = await release(table, course)
-    if (!problem) return
+    if (!problem) return watchForPaper(table.id)
     console.error('Error al marchar:', problem)
     alert(`Error: ${problem}`)
   })

@@ -14,6 +14,7 @@ import { stepOn } from '../../shared/take-step.ts'
 import { choosePendingDessert } from '../set-menus/later-dessert.ts'
 import { sentOrders } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
+import { watchForPaper } from './paper.ts'
 
 interface SentLine {
   order: Order
@@ -59,6 +60,7 @@ export async function deleteItemFromComanda(orderId: string, position: number) {
   }
   if (!done) return alert('No se pudo localizar el item. Recarga la mesa.')
   waiterToast(`🚫 Cancelado: ${seen.line.nombre}`)
+  watchForPaper(order.mesa_id)
 }
 
 // ---------------------------------------------------------------- one line

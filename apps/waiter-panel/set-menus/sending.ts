@@ -19,6 +19,7 @@ import {
 import { sendCourses } from '../../shared/dining-room/set-menus/send-courses.ts'
 import { redraw } from '../../shared/draw.ts'
 import { stepOn } from '../../shared/take-step.ts'
+import { watchForPaper } from '../order/paper.ts'
 import { waiterToast } from '../toast.ts'
 
 /** "AÑADIR": every course of which something was chosen. */
@@ -50,6 +51,7 @@ async function storeLaterDessert(run: MenuRun, { orderId, seen }: WaitingLine) {
     return alert(`Error al actualizar el postre: ${error.message}`)
   }
   if (menuRun() === run) endRun()
+  if (done) watchForPaper(order?.mesa_id)
   waiterToast(
     done ? '¡Postre actualizado!' : line ? 'El postre ya estaba elegido' : 'Ese menú ya no está en la cuenta',
   )
@@ -66,6 +68,7 @@ export async function dmSendPase(courseId: string) {
   if (!guests) return alert('No hay mesa seleccionada')
   const sent = await sendCourses(run, guests, [course])
   if ('error' in sent) return alert(`❌ Error al enviar: ${sent.error}`)
+  watchForPaper(guests.table?.id)
   if (sent.problem) alert(sent.problem)
   if (sent.isComplete) waiterToast('✓ Menú completo')
 }
