@@ -21,7 +21,8 @@ export function entryOf(order: StoredOrder): Entry {
       fecha,
       hora,
       telefono: text(bag.telefono),
-      nombre: text(bag.nombre),
+      // a platform's code may stand in its place, and is nobody's name
+      nombre: bag.nombre === bag.codigo_pedido ? '' : text(bag.nombre),
       email: text(bag.email),
       codigo: text(bag.codigo_pedido),
       notas_pedido: text(bag.notas_pedido),

@@ -293,7 +293,8 @@ test('a till that nobody has closed is closed at five in the morning, once nobod
     values ($here, 'Para Llevar', '[{"nombre": "Pizza", "precio_unitario": 10}]', ${hours(4)}) returning id`)
   expect(await closeForgotten()).toEqual([])
 
-  await all(`update comandas set estado = 'cancelada' where id = '${id}'`)
+  // it was paid, and nobody has said that it was picked up
+  await all(`update comandas set pagado = true where id = '${id}'`)
   expect(await closeForgotten()).toEqual([
     {
       apertura_id: till,
@@ -306,6 +307,7 @@ test('a till that nobody has closed is closed at five in the morning, once nobod
     },
   ])
   expect(await run('select activa from apertura_caja')).toEqual([{ activa: false }])
+  expect(await run('select estado, por_servir from comandas')).toEqual([{ estado: 'listo', por_servir: false }])
 })
 
 // ---------------------------------------------------------------- at the same moment
