@@ -307,7 +307,9 @@ test('a till that nobody has closed is closed at five in the morning, once nobod
     },
   ])
   expect(await run('select activa from apertura_caja')).toEqual([{ activa: false }])
-  expect(await run('select estado, por_servir from comandas')).toEqual([{ estado: 'listo', por_servir: false }])
+  expect(await run('select estado, por_servir from comandas')).toEqual([
+    { estado: 'listo', por_servir: false },
+  ])
 })
 
 // ---------------------------------------------------------------- at the same moment
