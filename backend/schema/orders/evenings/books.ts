@@ -1,6 +1,6 @@
 /** Sets what the service has stored against what was seen. */
 import { groupBy } from '../../../../domain/group-by.ts'
-import { isForKitchen } from '../../../../domain/orders/kitchen-board.ts'
+import { hasCome, isForKitchen } from '../../../../domain/orders/kitchen-board.ts'
 import type { OrderLine } from '../../../../domain/orders/order-line.ts'
 import type { Order, Shown } from './house.ts'
 import { type Place, type Portion, partyAt, type Sight, type Witness } from './witness.ts'
@@ -53,7 +53,8 @@ const placeOf = ({ nombre, estado_item = 'en_cocina' }: OrderLine): Place | 'can
 
 /** What the service would have cooked, served or charged; nothing of what is over. */
 function portionsOf(order: Order, { seatings }: Witness): Portion[] {
-  const whose = seatings[order.sesion_id ?? ''] ?? 'nobody'
+  const whose =
+    (order.tipo === 'Mesa' ? seatings[order.sesion_id ?? ''] : order.datos_cliente.nombre) ?? 'nobody'
   // its lines stand in the first order of the table too
   if (order.datos_cliente.consolidada_en_master) return []
   return order.items.flatMap(line => {
@@ -116,7 +117,7 @@ function differences(witness: Witness, shown: Shown) {
 
 const offTheBoard = ({ orders }: Shown) =>
   orders
-    .filter(order => order.items.some(isToBeServed) && !isForKitchen(order, Date.now()))
+    .filter(order => order.items.some(isToBeServed) && hasCome(order) && !isForKitchen(order, Date.now()))
     .map(({ id }) => `not on the kitchen's board: order ${id.slice(-4)}`)
 
 const isToBeServed = (line: OrderLine) => ['en_espera', 'en_cocina', 'en_pase'].includes(placeOf(line))

@@ -73,7 +73,8 @@ export const waiters: Moments = {
 
   async takeOrder(scene) {
     const there = someParty(scene)
-    if (!there) return
+    // while every till is closed the handset sends nothing
+    if (!there || !scene.shown.tills.length) return
     const { ask, house, one, often } = scene
     const wishes = someDishes(scene, often(0.5))
     await ask.send(one([house.waiter, house.cashier]), there.table.id, linesOf(house, wishes))

@@ -37,6 +37,27 @@ const menu: Record<string, [dish: string, course: number]> = {
   Postres: ['Flan', 5],
 }
 
+/** Where it stands when something has happened. */
+const times = {
+  comandas: [
+    'creado_el',
+    'en_cocina_el',
+    'listo_el',
+    'pagado_el',
+    'entregado_el',
+    'ultimo_pase_marchado_el',
+    'sin_papel_desde',
+    'lock_expires_at',
+    'impresa_el',
+  ],
+  mesa_sesiones: ['creado_el', 'pagada_el'],
+  comensales: ['ultima_conexion'],
+  carrito_compartido: ['created_at'],
+  apertura_caja: ['abierto_el', 'cerrado_el'],
+  pagos: ['creado_el', 'anulado_el'],
+  'private.orders_for_later': ['due_at'],
+}
+
 export async function openHouse() {
   const { db, payments } = service.ground
   payments.accountOf = () => provider
@@ -48,6 +69,7 @@ export async function openHouse() {
   await all(`insert into private.set_aside (job, subject, reason, again_at)
     select job, $here, 'an evening of its own', now() + interval '1 year'
     from unnest('{mesas pagadas,mesas olvidadas,cajas olvidadas}'::text[]) job`)
+  await all(`insert into apertura_caja (local_id, terminal_id, fondo_caja) values ($here, 'Caja 1', 100)`)
   const dishes = await Promise.all(
     Object.entries(menu).map(async ([category, [nombre, course]]) => {
       const [product] = await all<{ id: string; categoria_id: string }>(
@@ -62,6 +84,38 @@ export async function openHouse() {
     `insert into mesas (local_id, numero_mesa, qr_code_data) select $here, n, gen_random_uuid() from generate_series(1, 4) n
      returning id::text, qr_code_data as token`,
   )
+
+  const [{ platform }] = await all<{ platform: string }>(
+    `insert into canales_reparto (local_id, nombre, comision_pct, tipo_cobro) values ($here, 'Moto', 30, 'plataforma')
+     returning id::text as platform`,
+  )
+
+  /** All that has happened is longer ago, and the guests who are there still have their phones in hand. */
+  async function wait(minutes: number, phones: string[]) {
+    await db.withAllRights(async query => {
+      // nobody is told of it
+      await query(`set local session_replication_role = replica`)
+      for (const [table, columns] of Object.entries(times)) {
+        const earlier = columns.map(column => `${column} = ${column} - interval '${minutes} minutes'`)
+        await query(`update ${table} set ${earlier} where local_id = $1::text::uuid`, [restaurant])
+      }
+      await query(
+        `update comandas set datos_cliente = datos_cliente || jsonb_build_object('hora_recogida',
+           to_char((datos_cliente ->> 'hora_recogida')::timestamp - interval '${minutes} minutes', 'YYYY-MM-DD"T"HH24:MI'))
+         where local_id = $1::text::uuid and datos_cliente ? 'hora_recogida'`,
+        [restaurant],
+      )
+      await query(
+        'update comensales set ultima_conexion = now() where local_id = $1::text::uuid and device_id = any ($2::text::text[])',
+        [restaurant, `{${phones.map(phone => JSON.stringify(phone))}}`],
+      )
+    })
+    await all('select private.free_forgotten_tables($here)')
+    await all('select private.free_paid_table($here) from generate_series(1, 4)')
+    await all(
+      'select private.send_due_order(comanda_id) from private.orders_for_later where local_id = $here and due_at <= now()',
+    )
+  }
 
   async function look() {
     const [shown] = await all<Shown>(`select
@@ -79,6 +133,8 @@ export async function openHouse() {
     cashier: await staff(db, restaurant, 'Cajero'),
     rider: await staff(db, restaurant, 'Repartidor'),
     dishes,
+    platform,
+    wait,
     /** Whoever has scanned the code of a table. */
     scanned: (table: string): Caller => ({
       ...nobody,

@@ -2,15 +2,29 @@
 import { dice } from '../../../../tests/support/dice.ts'
 import { bills } from './bills.ts'
 import { retell } from './books.ts'
+import { counter, riders } from './counter.ts'
 import { guests, waiters } from './floor.ts'
 import { openHouse } from './house.ts'
 import { atThePass, cooks } from './kitchen.ts'
 import { phones } from './phones.ts'
 import { requestsOf } from './requests.ts'
 import type { Moments } from './scene.ts'
+import { tills } from './tills.ts'
+import { time } from './time.ts'
 import { newWitness, type Sight } from './witness.ts'
 
-const moments: Moments = { ...guests, ...phones, ...waiters, ...bills, ...cooks, ...atThePass }
+const moments: Moments = {
+  ...guests,
+  ...phones,
+  ...waiters,
+  ...bills,
+  ...cooks,
+  ...counter,
+  ...riders,
+  ...tills,
+  ...time,
+  ...atThePass,
+}
 
 /** How many moments an evening has at most. */
 const longest = 250
@@ -59,6 +73,7 @@ export async function playEvening(seed: number): Promise<Evening> {
 
 /** People hear in words why they may not do something. Anything else is a fault. */
 function refusalOf(error: Error & { code?: string; status?: number }) {
-  if (error.code !== 'P0001' && !error.status) throw error
+  // a colleague has opened the same till
+  if (error.code !== 'P0001' && error.code !== '23505' && !error.status) throw error
   return error.message
 }

@@ -19,7 +19,9 @@ import { meant, type Witness } from './witness.ts'
 /** The dishes go where they are wanted, as far as they still stand where they were seen. */
 export const moved = (moves: Move[]) => (witness: Witness) => {
   for (const { comanda_id, line, de, a } of moves)
-    for (const portion of meant(witness, seenAs(comanda_id, line), ({ at }) => at === de)) portion.at = a
+    if (!witness.handedOver.includes(comanda_id))
+      for (const portion of meant(witness, seenAs(comanda_id, line), one => one.at === de && !one.isDone))
+        portion.at = a
 }
 
 const onBoard = ({ shown, one }: Scene): Order | undefined => {

@@ -45,6 +45,16 @@ export function requestsOf(restaurant: string, isLinePoor: boolean) {
       return ask(() => take(service, caller, ids, step, press))
     },
 
+    openTill: (caller: Caller, terminal: string) =>
+      ask(() =>
+        db.as(caller, query =>
+          query(
+            'insert into apertura_caja (local_id, terminal_id, fondo_caja) values ($1::text::uuid, $2, 100)',
+            [restaurant, terminal],
+          ),
+        ),
+      ),
+
     /** Orders of tables are rows that the pages store. */
     send(caller: Caller, table: string, items: OrderLine[]) {
       const key = randomUUID()

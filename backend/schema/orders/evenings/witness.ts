@@ -24,6 +24,8 @@ export interface Portion {
   bill: 'owed' | 'paid' | 'given back'
   /** On the house. */
   isFree?: boolean
+  /** It was ready before more was ordered: no step brings it back. */
+  isDone?: boolean
 }
 
 /** People who came together and have one bill. */
@@ -42,9 +44,17 @@ export interface Witness {
   portions: Portion[]
   /** Whose seatings these are in the service's books. */
   seatings: Record<string, string>
+  /** Orders that their customers have taken home: the food in them stays there. */
+  handedOver: string[]
 }
 
-export const newWitness = (): Witness => ({ came: 0, parties: [], portions: [], seatings: {} })
+export const newWitness = (): Witness => ({
+  came: 0,
+  parties: [],
+  portions: [],
+  seatings: {},
+  handedOver: [],
+})
 
 /** What was seen of a moment, and what the screens show after it. */
 export type Sight = (witness: Witness, shown: Shown) => void

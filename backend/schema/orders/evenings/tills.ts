@@ -1,0 +1,69 @@
+/** Tills are opened and closed, one of several or the last one, and tickets are taken back. */
+import { randomUUID } from 'node:crypto'
+import { balanceOf } from '../../../../domain/orders/balance.ts'
+import type { Shown } from './house.ts'
+import type { Moments } from './scene.ts'
+import { allAsBefore } from './scene.ts'
+import { forget, type Portion, type Witness } from './witness.ts'
+
+void balanceOf
+const names = ['Caja 1', 'Caja 2']
+
+/**
+ * The last till is closed. Who is still seated gets what he waits for, and so does who has paid to take it along, or has ordered for
+ * later. The rest counts as served.
+ */
+function endService({ portions }: Witness, { orders, tables }: Shown) {
+  const isAwaited = ({ order: id }: Portion) => {
+    const order = orders.find(one => one.id === id)
+    if (order?.tipo === 'Mesa')
+      return tables.some(({ sesion_actual_id }) => sesion_actual_id === order.sesion_id)
+    return order?.pagado || ['abierta', 'pendiente_pago'].includes(order?.estado ?? '')
+  }
+  for (const portion of portions) if (portion.at !== 'unsent' && !isAwaited(portion)) portion.at = 'servido'
+}
+
+export const tills: Moments = {
+  async openTill({ ask, house, shown, one }) {
+    const closed = names.filter(name => !shown.tills.some(({ terminal_id }) => terminal_id === name))
+    if (!closed.length) return
+    await ask.openTill(house.cashier, one(closed))
+    return allAsBefore
+  },
+
+  async closeTill({ ask, house, shown, one, often, tell }) {
+    if (!shown.tills.length || often(0.7)) return
+    const { id, terminal_id } = one(shown.tills)
+    tell(terminal_id)
+    const seen = await ask.call(house.cashier, 'rpc_resumen_caja', { p_apertura_id: id })
+    const ghosts = seen.pendientes
+    const areCancelled = ghosts.mesas.length + ghosts.pedidos.length > 0
+    if (areCancelled)
+      await ask.call(house.cashier, 'rpc_cancelar_pendientes', { p_apertura_id: id, p_visto: ghosts })
+    const { total_ventas: p_ventas, efectivo_teorico: p_efectivo } = await ask.call(
+      house.cashier,
+      'rpc_resumen_caja',
+      { p_apertura_id: id },
+    )
+    const counted = { p_conteo: {}, p_tarjeta: 0, p_otros: 0, p_ventas, p_efectivo }
+    const isClosed = await ask
+      .call(house.cashier, 'rpc_cerrar_caja', { p_id: randomUUID(), p_apertura_id: id, ...counted })
+      .then(
+        () => true,
+        () => false,
+      )
+    return (witness, now) => {
+      for (const ghost of ghosts.mesas) {
+        forget(witness, ({ order, bill }) => bill === 'owed' && ghost.comandas.includes(order ?? ''))
+        const party = witness.parties.find(({ name }) => name === witness.seatings[ghost.sesion_id ?? ''])
+        if (party?.table === ghost.id) {
+          forget(witness, ({ whose, at }) => whose === party.name && at === 'unsent')
+          party.isGone = true
+        }
+      }
+      for (const ghost of ghosts.pedidos)
+        if (!ghost.repartidor) forget(witness, ({ order, bill }) => bill === 'owed' && order === ghost.id)
+      if (isClosed && !now.tills.length) endService(witness, now)
+    }
+  },
+}
