@@ -97,7 +97,15 @@ test('an order in two courses: options, a dish by weight, a special one; the sec
   const states = async () => (await ordersAt('1'))[0].items.map(line => line.estado_item)
   await expect.poll(states).toEqual(Array(4).fill('en_cocina'))
   await press('Cerrar')
-  await press('Volver')
+
+  // nobody takes for sent what waits for the waiter
+  await page.getByRole('tab', { name: 'Postres' }).click()
+  await press('Añadir Flan')
+  await review()
+  await press('ENVIAR COMANDA')
+  await page.getByText('En espera: cocina lo empieza cuando marches el pase 5º').waitFor()
+  expect((await ordersAt('1'))[1].items[0].estado_item).toBe('en_espera')
+  await sql(`delete from comandas where items -> 0 ->> 'nombre' = 'Flan'`)
 })
 
 const send = (on = page) => press('ENVIAR COMANDA', on)

@@ -14,11 +14,10 @@ export const selectedTable = () => tables.get(page.tableId)
 export const openStates = ['abierta', 'en_cocina', 'listo', 'en_espera']
 
 /** What is paid already comes first, while something of it is to be served. */
-export function sentOrders(): Order[] {
-  const table = selectedTable()
+export function sentOrders(table = selectedTable(), cart = page.cart): Order[] {
   if (!table) return []
   // an order that is still being stored stands in the cart until that is done
-  const unpaid = unpaidOrdersOf(table).filter(order => order.idempotency_key !== page.cart.key)
+  const unpaid = unpaidOrdersOf(table).filter(order => order.idempotency_key !== cart.key)
   return [...paidOrdersOf(table), ...unpaid]
 }
 

@@ -67,8 +67,7 @@ export function setMenus(menu: SetMenu, guests: string[][], states: LineState[])
       composition = addDish(composition, course.id, pickDish(dish, product))
     }
   })
-  const stateOf = (line: OrderLine) => states[(line.pase ?? 1) - 1]
-  return menusFor(composition, startedCourses(composition)).flatMap(header =>
-    linesOfMenu(header, '', { stateOf }),
-  )
+  return menusFor(composition, startedCourses(composition))
+    .flatMap(header => linesOfMenu(header, ''))
+    .map(line => ({ ...line, estado_item: states[(line.pase ?? 1) - 1] }))
 }

@@ -1,7 +1,7 @@
 /** From the chosen dishes to the menus in a cart, and from there to the lines of an order. */
 import { sumMoney } from '../money.ts'
 import type { ChosenDessert } from '../orders/line-changes.ts'
-import type { LineState, OrderLine } from '../orders/order-line.ts'
+import type { OrderLine } from '../orders/order-line.ts'
 import { unitPrice } from '../orders/prices.ts'
 import {
   basePriceOf,
@@ -152,11 +152,7 @@ export const isLaterPart = ({ precio_base, subItems }: MenuHeader) =>
  * The order lines of a menu from a cart, one a dish. The notes name the options already; `withOptions` keeps them as a
  * list too. `now` is an ISO time.
  */
-export const linesOfMenu = (
-  header: MenuHeader,
-  now: string,
-  { stateOf = (_dish: OrderLine): LineState => 'en_cocina', withOptions = false } = {},
-): OrderLine[] =>
+export const linesOfMenu = (header: MenuHeader, now: string, { withOptions = false } = {}): OrderLine[] =>
   header.subItems.map((dish, place) => {
     const { nota, modifiers, modificaciones, ...line } = dish
     return {
@@ -167,7 +163,7 @@ export const linesOfMenu = (
       precio_unitario: dish.precio_unitario ?? (place === 0 ? header.precio_base : 0),
       categoria_id: 'MENU',
       menu_nombre: header.nombre,
-      estado_item: stateOf(dish),
+      estado_item: 'en_cocina',
       creado_el: now,
     }
   })

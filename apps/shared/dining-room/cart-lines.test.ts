@@ -76,18 +76,13 @@ test('the till names options before the note, and only the same note joins a lin
   expect(lineOf(cart, product('Croquetas', 9.5), 1, [], '')).toBe(starter)
 })
 
-test('sent by courses, only the first course and what goes directly reach the kitchen', () => {
-  const states = (byCourse: boolean) => orderLinesOf(cart, now, { byCourse }).map(line => line.estado_item)
-  const held = 'en_espera'
-  const cooked = 'en_cocina'
-  expect(states(true)).toEqual([cooked, held, cooked, cooked, held, cooked, held])
-  expect(new Set(states(false))).toEqual(new Set([cooked]))
-  // a round of drinks comes after no course
-  const beer = { ...steak, course: 4 }
-  expect(orderLinesOf([beer, beer], now, { byCourse: true }).map(line => line.estado_item)).toEqual([
-    cooked,
-    cooked,
-  ])
+test('sent by courses, all but the first one waits', () => {
+  const held = (byCourseAfter?: []) =>
+    orderLinesOf(cart, now, { byCourseAfter }).flatMap(({ nombre, estado_item }) =>
+      estado_item === 'en_espera' ? nombre : [],
+    )
+  expect(held([])).toEqual(['Solomillo', 'Pollo'])
+  expect(held()).toEqual([])
 })
 
 test('one more unit joins a line only with the same price, course and options, and never a weighing', () => {

@@ -1,15 +1,12 @@
 /** The lines of a cart: what they cost, which of them are alike, and the order lines that they become. */
 import { sumMoney } from '../../../domain/money.ts'
-import type { LineState, OrderLine } from '../../../domain/orders/order-line.ts'
+import { heldByCourse } from '../../../domain/orders/courses.ts'
+import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { unitPrice } from '../../../domain/orders/prices.ts'
-import { courseOf } from '../../../domain/orders/readers.ts'
 import type { Order } from '../../../domain/orders/states.ts'
 import { compareWithStored } from '../../../domain/orders/stored-order.ts'
 import { joinMenu, linesOfMenu, type MenuHeader } from '../../../domain/set-menus/index.ts'
 import type { Product } from './records.ts'
-
-/** Their course. */
-const drinks = 4
 
 export type CartLine = ProductLine | SpecialDishLine | MenuLine
 
@@ -127,8 +124,8 @@ export function unitsByProduct(lines: CartLine[], course?: number) {
 
 /** How a page writes its order lines. */
 export interface Writing {
-  /** Holds back what comes later, until the waiter releases it. */
-  byCourse?: boolean
+  /** Holds back later courses until the waiter releases them. These lines the table has been sent before. */
+  byCourseAfter?: OrderLine[]
   /** The till names options before the note, and lists those of set-menu dishes as well. */
   atTill?: boolean
 }
@@ -137,18 +134,14 @@ export interface Writing {
 export function orderLinesOf(
   cart: CartLine[],
   now: string,
-  { byCourse = false, atTill = false }: Writing = {},
+  { byCourseAfter, atTill = false }: Writing = {},
 ): OrderLine[] {
-  // a round of drinks comes after no course
-  const waits = byCourse && !cart.every(line => isProduct(line) && line.course === drinks)
-  const held = (later: boolean): LineState => (waits && later ? 'en_espera' : 'en_cocina')
-  return cart.flatMap(line => {
-    if (line.isMenuHeader)
-      return linesOfMenu(line, now, { stateOf: dish => held(courseOf(dish) > 1), withOptions: atTill })
-    return line._especial
-      ? { ...specialDish(line), estado_item: held(line._pase > 0), creado_el: now }
-      : { ...productLine(line, atTill), estado_item: held(line.course > 1), creado_el: now }
+  const lines = cart.flatMap(line => {
+    if (line.isMenuHeader) return linesOfMenu(line, now, { withOptions: atTill })
+    const dish = line._especial ? specialDish(line) : productLine(line, atTill)
+    return { ...dish, estado_item: 'en_cocina' as const, creado_el: now }
   })
+  return byCourseAfter ? heldByCourse(lines, byCourseAfter) : lines
 }
 
 function productLine(line: ProductLine, atTill: boolean): OrderLine {

@@ -2,11 +2,13 @@
 
 import { html, nothing } from 'lit-html'
 import { nextHeldCourse } from '../../../domain/orders/kitchen-steps.ts'
+import { dishesToCook } from '../../../domain/orders/readers.ts'
+import { stateOf } from '../../../domain/orders/states.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import type { Cart } from '../../shared/dining-room/cart.ts'
 import { dinersAt } from '../../shared/dining-room/diners.ts'
 import { orders, paidOrdersOf } from '../../shared/dining-room/live.ts'
-import type { Table } from '../../shared/dining-room/records.ts'
+import type { Order, Table } from '../../shared/dining-room/records.ts'
 import {
   askForNewGuests,
   askForSoldOut,
@@ -53,8 +55,8 @@ export async function enviarComanda() {
   if (!answer) return
   // the waiter may be at another table by now
   const where = page.cart === cart ? '' : `Mesa ${tableLabel(table)}: `
-  if (answer.problem) return alert(where + answer.problem)
-  waiterToast(`${where}✅ Pedido enviado a cocina`)
+  if (answer.problem || !answer.order) return alert(where + answer.problem)
+  tellSent(answer.order, where)
   watchForPaper(table.id)
   const stillThere = page.cart === cart && topDialog()?.id === 'order-summary'
   if (stillThere && !cart.lines.length) closeComanderoView()
@@ -74,12 +76,16 @@ const tellingOfPoorLine = <Answer>(attempt: Promise<Answer>, table: Table) =>
     after: 4000,
   })
 
-async function store(cart: Cart, table: Table): Promise<{ problem: string }> {
+async function store(
+  cart: Cart,
+  table: Table,
+): Promise<{ order: Pick<Order, 'items'> | null; problem: string }> {
   const order = {
     mesa_id: table.id,
     datos_cliente: { comensales: dinersAt(table) || typedDiners(), creado_por: sender() },
   }
-  const storing = storeCart(cart, order, { byCourse: page.sendMode === 'PASES' })
+  const sent = sentOrders(table, cart).flatMap(({ items }) => items)
+  const storing = storeCart(cart, order, page.sendMode === 'PASES' ? { byCourseAfter: sent } : {})
   // whatever becomes of the page: the cart is on its way
   putCartsBy()
   const stored = await tellingOfPoorLine(storing, table)
@@ -89,10 +95,19 @@ async function store(cart: Cart, table: Table): Promise<{ problem: string }> {
     const hope = cart.inDoubt
       ? '\n\nPuede que sí haya llegado a cocina: lo verás aquí al volver la conexión.'
       : ''
-    return { problem: `Error: Error al insertar sub-comanda: ${stored.error.message}${hope}` }
+    return { order: null, problem: `Error: Error al insertar sub-comanda: ${stored.error.message}${hope}` }
   }
   tellOthers('force_sync', { mesa_id: table.id, comanda: stored.order })
   return stored
+}
+
+/** While the guests still wait for an earlier course, nobody cooks a later one before the waiter releases it. */
+function tellSent({ items }: Pick<Order, 'items'>, where: string) {
+  const course = nextHeldCourse(items)
+  const waitsWhole = dishesToCook(items).every(dish => stateOf(dish) === 'en_espera')
+  if (course !== undefined && waitsWhole)
+    waiterToast(`${where}⏳ En espera: cocina lo empieza cuando marches el pase ${course}º`, 5000)
+  else waiterToast(`${where}✅ Pedido enviado a cocina`)
 }
 
 /** Who sends the order, as the kitchen's ticket says it: a name set on the device, else whoever is signed in. */
