@@ -2,6 +2,7 @@
 import { html } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { daysAfter } from '../../domain/calendar.ts'
+import { isServed } from '../../domain/orders/states.ts'
 import { hourAndMinutes } from '../../domain/tickets/texts.ts'
 import { instantOf, momentOf } from '../../domain/wall-clock.ts'
 import { backendClient } from '../shared/backend/index.ts'
@@ -86,7 +87,7 @@ const entry = ({ id, mesas, creado_el, items }: Order) => html`
       <span class="flex-1 opacity-75">#${id.slice(0, 4)}</span>
       <time class="money text-xl">${hourAndMinutes(new Date(creado_el))}</time>
     </p>
-    <p class="mb-3 opacity-75">${items.length} platos servidos</p>
+    <p class="mb-3 opacity-75">${items.filter(isServed).length} platos servidos</p>
     ${asked === id ? question(id) : reviveButton(id)}
   </li>`
 

@@ -1,4 +1,5 @@
 /** Opens the screen on which an order for outside is taken. Those that were left half typed wait beside the new one. */
+import { asOrdered } from '../../../domain/orders/as-ordered.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { menuTree } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -55,7 +56,7 @@ const isAsRead = (read: StoredOrder | null, now: StoredOrder) => asEntered(read)
 
 const asEntered = (order: StoredOrder | null) =>
   JSON.stringify([
-    order?.items.map(line => [line.nombre, line.cantidad, line.notas, line.estado_item === 'cancelado']),
+    order && asOrdered(order.items).map(line => [line.nombre, line.cantidad, line.notas]),
     order?.datos_cliente,
   ])
 

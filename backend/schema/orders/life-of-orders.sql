@@ -74,6 +74,10 @@ begin
     new.listo_el := now();
   end if;
 
+  if old.estado in ('en_reparto', 'entregado') and new.estado in ('en_cocina', 'listo', 'pendiente_pago') then
+    new := private.for_another_ride(new, old);
+  end if;
+
   -- nobody cooks for an order that is cancelled, nor for one that the customer has
   if new.estado = 'cancelada' and old.estado <> 'cancelada' then
     new := private.called_off(new);

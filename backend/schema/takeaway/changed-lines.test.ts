@@ -123,6 +123,17 @@ test('a long press brings back what was called ready, and no dish that was taken
   expect(told(await step(less, 'en_cocina'))).toBe('1 Paella servido, 1 Vino en_pase, 1 Flan cancelado')
 })
 
+test('what a cook makes once more is carried once more, and not paid twice at the door', async () => {
+  const cook = await staff(db, restaurant, 'Cocina')
+  const order = await aDelivery()
+  for (const what of ['aceptar', 'recoger', 'entregar'] as const) await ride(what, order)
+  await take(service, cook, [order.id], { que: 'revivir' })
+  const again = await stand(order)
+  expect([told(again), again.estado, again.entregado_el]).toEqual(['1 Paella en_cocina', 'en_cocina', null])
+  expect(again.datos_cliente).toMatchObject({ estado_reparto: 'asignado', cobrado_en_puerta: 20 })
+  expect(again.datos_cliente).not.toHaveProperty('recogido_el')
+})
+
 test('what still cooks when a rider comes goes on, also for who picks it up in the end; the customer has what is closed', async () => {
   const order = await aDelivery()
   await ride('aceptar', order)

@@ -91,24 +91,6 @@ begin
     else 'en_cocina' end;
 end $$;
 
-/** The order once it stands elsewhere than before: its rider comes for it again, and keeps what he was given at the door. */
-create function private.for_another_ride(placed public.comandas, stored public.comandas) returns public.comandas
-  language plpgsql stable set search_path = '' as $$
-begin
-  if placed.estado <> stored.estado then
-    placed.entregado_el := null;
-    placed.datos_cliente := placed.datos_cliente - '{recogido_el,entregado_el,cobrado_por_rider}'::text[]
-      || case when placed.datos_cliente ? 'estado_reparto' then '{"estado_reparto": "asignado"}' else '{}'::jsonb end
-      || case when stored.datos_cliente -> 'cobrado_por_rider' = 'true'
-        then jsonb_build_object('cobrado_en_puerta', private.owed_for(stored)) else '{}' end;
-  end if;
-  if placed.tipo = 'Para Llevar' then
-    placed.datos_cliente := placed.datos_cliente
-      - '{repartidor_nombre,repartidor_id,hora_aceptacion,estado_reparto}'::text[];
-  end if;
-  return placed;
-end $$;
-
 /** What a page sends of the customer, with what later steps have added. */
 create function private.customer_as_wanted(entered jsonb, stored public.comandas) returns jsonb
   language plpgsql stable set search_path = '' as $$
@@ -156,7 +138,11 @@ begin
   if placed.estado = 'en_cocina' and stored.estado in ('abierta', 'pendiente_pago') then
     placed.en_cocina_el := now();
   end if;
-  return private.for_another_ride(placed, stored);
+  if placed.tipo = 'Para Llevar' then
+    placed.datos_cliente := placed.datos_cliente
+      - '{repartidor_nombre,repartidor_id,hora_aceptacion,estado_reparto}'::text[];
+  end if;
+  return placed;
 end $$;
 
 /** Stores what has become of an order, and of its payment. */

@@ -87,5 +87,17 @@ begin
   return placed;
 end $$;
 
+/** An order comes back from its way: its rider comes for it again, and keeps what he was given at the door. */
+create function private.for_another_ride(placed public.comandas, before public.comandas) returns public.comandas
+  language plpgsql stable set search_path = '' as $$
+begin
+  placed.entregado_el := null;
+  placed.datos_cliente := placed.datos_cliente - '{recogido_el,entregado_el,cobrado_por_rider}'::text[]
+    || case when placed.datos_cliente ? 'estado_reparto' then '{"estado_reparto": "asignado"}' else '{}'::jsonb end
+    || case when before.datos_cliente -> 'cobrado_por_rider' = 'true'
+      then jsonb_build_object('cobrado_en_puerta', private.owed_for(before)) else '{}' end;
+  return placed;
+end $$;
+
 grant execute on function public.rpc_aceptar_reparto, public.rpc_recoger_reparto, public.rpc_entregar_reparto
   to zantivo_account, zantivo_staff;

@@ -64,14 +64,13 @@ create policy "cashiers open a till" on public.apertura_caja for insert to zanti
 call private.feed('apertura_caja');
 
 /**
- * A till opened while the terminal's last one is being closed begins after that closing, or both would count the same
- * payments. A restaurant has one main till: the one that was last opened as such.
+ * A till opened while another one is being closed begins after that closing, or both would count the same payments. A
+ * restaurant has one main till: the one that was last opened as such.
  */
 create function private.open_till() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   perform private.must_be_payable(new.fondo_caja);
-  perform from public.apertura_caja where local_id = new.local_id and terminal_id = new.terminal_id and activa
-    for key share;
+  perform from public.apertura_caja where local_id = new.local_id and activa order by id for key share;
   if new.abierto_el = now() then
     new.abierto_el := clock_timestamp();
   end if;
