@@ -1,5 +1,6 @@
--- What becomes of the dishes when an order that is picked up or delivered is changed. A page says what the customer wants by now:
--- what the kitchen has of it goes on as it stands, what is new is cooked, and what is gone stays as cancelled, so that all hear of it.
+-- What becomes of the dishes when an order that is picked up or delivered is changed. A page says what the customer wants by
+-- now: what the kitchen has of it goes on as it stands, what is new is cooked, and what is gone stays as cancelled, so that
+-- everybody hears of it.
 
 /**
  * What the customer has ordered with a line, whatever the kitchen has done about it. In a set menu the menu's price counts: its
@@ -7,7 +8,8 @@
  */
 create function private.as_ordered(line jsonb) returns jsonb language sql immutable set search_path = '' as $$
   select jsonb_build_array(line -> 'nombre',
-    case when private.is_menu_dish(line) then jsonb_build_array(line -> 'parent_menu_id', line -> 'precio_menu', line -> 'suplemento')
+    case when private.is_menu_dish(line)
+      then jsonb_build_array(line -> 'parent_menu_id', line -> 'precio_menu', line -> 'suplemento')
       else to_jsonb(private.unit_price(line)) end,
     trim(E' \n\r\t' from coalesce(nullif(line ->> 'notas', ''), line ->> 'nota', '')))
 $$;
@@ -21,7 +23,8 @@ create function private.ordered_in(lines jsonb) returns table (place bigint, lin
   language sql immutable set search_path = '' as $$
   select place, line, ordered, sum(private.units_of(line)) over (partition by ordered
     order by private.is_done(line) desc, line ->> 'estado_item' is not distinct from 'en_pase' desc, place)
-  from jsonb_array_elements(lines) with ordinality all_lines (line, place), lateral (select private.as_ordered(line)) said (ordered)
+  from jsonb_array_elements(lines) with ordinality all_lines (line, place),
+    lateral (select private.as_ordered(line)) said (ordered)
   where not private.is_cancelled(line)
 $$;
 
@@ -45,7 +48,8 @@ create function private.added_lines(wanted jsonb, earlier jsonb) returns jsonb
   language sql immutable set search_path = '' as $$
   select coalesce(jsonb_agg(line - '{papel,en_impresora,antes_de_listo,anadido,club_meta,canje,pagado_el}'::text[]
     || jsonb_build_object('cantidad', units, 'estado_item', 'en_cocina')
-    || case earlier when '[]' then '{}' else jsonb_build_object('anadido', private.last_added(earlier) + 1) end order by place), '[]')
+    || case earlier when '[]' then '{}' else jsonb_build_object('anadido', private.last_added(earlier) + 1) end
+    order by place), '[]')
   from private.beyond(wanted, earlier)
 $$;
 
@@ -56,7 +60,8 @@ create function private.without_unwanted(earlier jsonb, wanted jsonb) returns js
   from jsonb_array_elements(earlier) with ordinality all_lines (line, place)
     left join (select place, units as gone from private.beyond(earlier, wanted)) unwanted using (place),
     lateral (
-      select false as is_behind, line || case when gone > 0 then jsonb_build_object('cantidad', private.units_of(line) - gone) else '{}' end as part
+      select false as is_behind, case when gone is null then line
+        else line || jsonb_build_object('cantidad', private.units_of(line) - gone) end as part
       where gone is null or gone < private.units_of(line)
       union all
       select gone < private.units_of(line), private.cancelled(line) || jsonb_build_object('cantidad', gone) where gone > 0) parts

@@ -29,8 +29,8 @@ create function private.added_later(bag jsonb) returns jsonb language sql immuta
 $$;
 
 /**
- * The channel through which an order came. One that has been deleted since still has its orders, as it was agreed with it: `stored`
- * is the order as it was.
+ * The channel through which an order came. What was agreed with one that has been deleted since still holds for its orders:
+ * `stored` is the order as it was.
  */
 create function private.channel_of(placed public.comandas, stored public.comandas) returns public.canales_reparto
   language plpgsql stable set search_path = '' as $$
@@ -99,7 +99,8 @@ begin
   if entered ->> 'canal_reparto' = 'web' and not is_web then
     raise insufficient_privilege using message = 'Los pedidos online solo llegan por la página web del restaurante.';
   end if;
-  return private.as_entered(entered) || coalesce(private.added_later(stored.datos_cliente), '{}') - '{por_cobrar,devuelto}'::text[]
+  return private.as_entered(entered)
+    || coalesce(private.added_later(stored.datos_cliente), '{}') - '{por_cobrar,devuelto}'::text[]
     -- an order from the web page stays one, and what was paid was paid in one way
     || case when is_web then '{"canal_reparto": "web"}' else '{}'::jsonb end
     || case when stored.pagado then private.only_keys(stored.datos_cliente, 'metodo_pago') else '{}' end;

@@ -65,8 +65,8 @@ create trigger closings_stay_all before truncate on public.cierre_caja execute f
 -- ---------------------------------------------------------------- what is in a till
 
 /**
- * From when on a till counts what guests pay on the restaurant's web page or to a platform, where they order at night too: from the
- * last closing, unless another till was open then. Nothing else is taken while every till is closed.
+ * From when on a till counts what is paid on the restaurant's web page or to a platform, where guests order at night too: from
+ * the last closing, unless another till was open then. Nothing else is taken while every till is closed.
  */
 create function private.counts_web_from(till public.apertura_caja) returns timestamptz
   language sql stable set search_path = '' as $$
@@ -155,8 +155,8 @@ begin
 end $$;
 
 /**
- * The last till is closed: what is left on the kitchen's displays counts as served. Not what guests who are still seated wait for,
- * what was paid to be taken along and is being cooked, nor what was ordered for later.
+ * The last till is closed: what is left on the kitchen's displays counts as served. Not what guests who are still seated wait
+ * for, what was paid to be taken along and is being cooked, nor what was ordered for later.
  */
 create function private.end_service(restaurant uuid) returns void language sql set search_path = '' as $$
   update public.comandas set kds_archivada = true,

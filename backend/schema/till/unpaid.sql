@@ -1,4 +1,4 @@
--- What nobody has paid. Each till closes its own drawer; only the last one waits for the tables, and only that one cancels what is left.
+-- What nobody has paid. Each till closes its own drawer; only the last one waits for the tables, and cancels what is left.
 
 /** Whether another till is open, which goes on serving. */
 create function private.has_colleague(till public.apertura_caja) returns boolean language sql stable set search_path = '' as $$
@@ -22,9 +22,9 @@ create function private.is_with_rider(placed public.comandas) returns boolean
 $$;
 
 /**
- * What keeps the last till open: busy tables, and orders since the service began that nobody has paid. Not a table where somebody
- * has only scanned the code, or has paid and waits for a dish; nor what is ordered for tomorrow, which is paid tomorrow; nor what a
- * platform collects.
+ * What keeps the last till open: busy tables, and orders since the service began that nobody has paid. Not a table where
+ * somebody has only scanned the code, or has paid and waits for a dish; nor what is ordered for tomorrow, which is paid
+ * tomorrow; nor what a platform collects.
  */
 create function private.still_unpaid(till public.apertura_caja) returns jsonb
   language plpgsql stable set search_path = '' as $$
@@ -62,9 +62,9 @@ create function private.owes_nothing(till public.apertura_caja) returns boolean
 $$;
 
 /**
- * Cancels what is unpaid and frees its tables, as far as the person has seen it: `p_visto` is what `rpc_resumen_caja` has said of it,
- * and what stands otherwise by now stays. What a paid order costs more since it was changed is let off. The money that a rider has
- * is no ghost: it is still to be brought to a till.
+ * Cancels what is unpaid and frees its tables, as far as the person has seen it: `p_visto` is what `rpc_resumen_caja` has said
+ * of it, and what is different by now stays. What a paid order costs more since it was changed is let off. The money that a
+ * rider has is no ghost: it is still to be brought to a till.
  */
 create function public.rpc_cancelar_pendientes(p_apertura_id uuid, p_visto jsonb) returns void
   language plpgsql security definer set search_path = '' as $$
