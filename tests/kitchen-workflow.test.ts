@@ -156,6 +156,43 @@ test('after a lost answer a dish gets its ticket once, from the screen that brou
   expect(since.map(ticket => /1x (\w+)/.exec(ticket)?.[1])).toEqual(['PAN', 'SOPA'])
 })
 
+test('a course that two cooks start at once begins once, in all orders of the guests, and can be taken back', async () => {
+  const held = { pase: 2, estado_item: 'en_espera' as const }
+  const orders = [
+    await sendOrder(service, '5', [dish('Sopa', { pase: 1 }), dish('Pulpo', held)]),
+    await sendOrder(service, '5', [dish('Lubina', held)]),
+  ]
+  const both = async () => (await Promise.all(orders.map(standing))).join(' | ')
+  const screens = [page, other]
+  await Promise.all(screens.map(screen => row('Lubina', screen).waitFor()))
+  const stepsOn = (screen: Page) => screen.getByRole('button', { name: 'Deshacer' }).innerText()
+  const [before, steps] = [(await printed()).length, await Promise.all(screens.map(stepsOn))]
+  await loseNextAnswer(page, '**/functions/take-step')
+  const buttons = await Promise.all(
+    screens.map(screen =>
+      screen
+        .getByRole('button', { name: /^Marchar Pase 2º/ })
+        .first()
+        .elementHandle(),
+    ),
+  )
+  await Promise.all(buttons.map(button => button?.evaluate(one => (one as HTMLElement).click())))
+  await expect.poll(both).toBe('en_cocina: Sopa servido, Pulpo en_cocina | en_cocina: Lubina en_cocina')
+  // each dish, and each order's course
+  await expect.poll(async () => (await printed()).length - before).toBe(4)
+
+  // one of them was first, and only that one has something to take back
+  const changed = async () => {
+    const now = await Promise.all(screens.map(stepsOn))
+    return screens.filter((_screen, place) => now[place] !== steps[place])
+  }
+  await expect.poll(changed).toHaveLength(1)
+  await press('Deshacer', (await changed())[0])
+  await expect.poll(both).toBe('en_cocina: Sopa en_cocina, Pulpo en_espera | en_cocina: Lubina en_espera')
+  expect((await printed()).length - before).toBe(4)
+  await page.unrouteAll()
+})
+
 test('marching a course serves the rest and prints its dishes; a printer without paper holds nobody up', async () => {
   const order = await sendOrder(service, '6', [
     dish('Sopa', { pase: 1 }),

@@ -60,9 +60,15 @@ export const reversed = (moves: Move[]): Move[] => moves.map(move => ({ ...move,
 /** Makes those of the moves that are this order's. */
 export function makeMoves(order: SentOrder, moves: Move[]) {
   const move = (lines: OrderLine[], { de, a, ...seen }: Move) =>
-    changeSeen(lines, seen, dish => (stateOf(dish) === de ? { ...dish, estado_item: a } : dish)) ?? lines
+    changeSeen(lines, seen, dish => (stateOf(dish) === de ? movedTo(a, dish) : dish)) ?? lines
   const items = moves.filter(({ comanda_id }) => comanda_id === order.id).reduce(move, order.items)
   return items === order.items ? null : standingWith(order, items)
+}
+
+/** A dish that is held again has to be told to the kitchen's paper once more when it starts. */
+function movedTo(place: Place, { papel, ...dish }: OrderLine): OrderLine {
+  const told = place === 'en_espera' && papel?.dice === 'en_cocina' ? { ...papel, dice: place } : papel
+  return { ...dish, ...(told && { papel: told }), estado_item: place }
 }
 
 /** With its last dish served an order is complete; when one comes back it is not any more. */

@@ -1,6 +1,14 @@
 /** What a step makes of orders as they stand by the time it is taken: the page and the service go by the same rules. */
 import { describe, expect, test } from 'vitest'
-import { cookingInCourse, moveBack, moveOf, movesToPass, movesToTable, reversed } from './kitchen-steps.ts'
+import {
+  cookingInCourse,
+  moveBack,
+  moveOf,
+  movesOf,
+  movesToPass,
+  movesToTable,
+  reversed,
+} from './kitchen-steps.ts'
 import type { LineState, OrderLine } from './order-line.ts'
 import { type SeenLine, seeLine } from './seen-line.ts'
 import { type Step, type StepOrder, stepAsSent, takeStep } from './steps.ts'
@@ -123,7 +131,11 @@ describe('courses', () => {
     expect(cookingInCourse(marched?.items ?? [], 2).map(dish => dish.nombre)).toEqual(['Ternera'])
     expect(marched?.items?.[2].papel).toEqual({ dice: 'en_cocina', mesa: 't' })
     expect(marched).not.toHaveProperty('ultimo_pase_marchado')
-    expect(take({ ...drawn, ...marched }, step)).toBeNull()
+    const started = { ...drawn, ...marched }
+    expect(take(started, step)).toBeNull()
+    // taken back, it is as it was, on paper too
+    const back = reversed([...movesOf(drawn, dish => (dish.pase === 2 ? 'en_cocina' : undefined)), soup])
+    expect(take(started, { que: 'mover', platos: back })?.items).toEqual(drawn.items)
   })
 
   test('a waiter who releases one serves nothing, also in a bill that is paid', () => {
