@@ -2560,6 +2560,7 @@ export interface Functions {
       productos: boolean
       salones: boolean
       mesas: boolean
+      impresoras: boolean
       impresora: boolean
       camareros: boolean
       camareros_con_pin: boolean

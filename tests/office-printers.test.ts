@@ -28,6 +28,7 @@ test('a printer is tried before it is saved, says why nothing comes out, and ope
   const till = await openTill(browser, service, id)
   const kitchen = card(office, 'Impresora Cocina Gral.')
   await kitchen.getByLabel('IP / Identificador').fill(' /impresora/cocina ')
+  await kitchen.getByRole('switch').uncheck()
   await kitchen.getByText('Sin este modo los tickets no salen').waitFor()
   await kitchen.getByRole('switch').check()
   await setPaper(service, false)
@@ -83,10 +84,12 @@ test('a printer to which no ticket goes is not called active', async () => {
   await cold.getByText('Sin Impresora').waitFor()
   await cold.getByLabel('IP / Identificador').fill('/impresora/frios')
   await cold.getByRole('button', { name: 'Guardar IP' }).click()
+  await cold.getByText('Impresora Activa').waitFor()
+  await cold.getByRole('switch').uncheck()
+  await cold.getByRole('button', { name: /Guardar IP|Guardado/ }).click()
   await cold.getByText('Impresora inactiva: falta el modo ePOS').waitFor()
   await cold.getByRole('switch').check()
   await cold.getByRole('button', { name: /Guardar IP|Guardado/ }).click()
-  await cold.getByText('Impresora Activa').waitFor()
 
   // there are no cakes yet
   await sql(

@@ -222,7 +222,13 @@ test('the welcome ticks what the restaurant has, until all is done', async () =>
   await welcome.getByRole('link', { name: 'Conectar impresora' }).click()
   await page.waitForURL('**#printers')
   await page.goBack()
+  // with an address alone it prints nothing
   await sql(`update locales set config_impresoras = '{"kitchen":"10.0.0.5"}' where id = $1::text::uuid`, id)
+  await shows('3/5', 'falta su modo ePOS')
+  await welcome.getByRole('link', { name: 'Conectar impresora' }).click()
+  await page.getByRole('button', { name: 'Activar modo ePOS' }).click()
+  await page.getByText('Impresora Cocina Gral. ya imprime').waitFor()
+  await page.goBack()
   await shows('4/5')
   await sql(`insert into comandas (local_id, tipo) values ($1::text::uuid, 'Mesa')`, id)
   await page.reload()

@@ -86,9 +86,12 @@ export function firstSteps(): Step[] {
     {
       title: 'Conectar impresora',
       sign: 'print',
-      href: '#printers',
+      href: has.impresoras && !has.impresora ? '#printers/fallos' : '#printers',
       isDone: has.impresora,
-      line: 'Imprime tickets y comandas',
+      line:
+        has.impresoras && !has.impresora
+          ? 'Ya hay una impresora: falta su modo ePOS'
+          : 'Imprime tickets y comandas',
       isOptional: true,
     },
     {

@@ -1,6 +1,6 @@
 /**
- * Orders whose kitchen ticket has not come out. The tills try them again by themselves; here they can be printed too, and
- * whoever takes one first prints it.
+ * What has not come out for the kitchen, and why: printers that print nothing, and orders of which paper lacks something. The tills
+ * try these again by themselves; here they can be printed too, and whoever takes one first prints it.
  */
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
@@ -10,6 +10,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { tables } from '../../shared/dining-room/live.ts'
+import { notOnPaper } from '../../shared/dining-room/not-on-paper.ts'
 import { handleAutoPrint, marcarImpresaOK } from '../../shared/dining-room/print-order.ts'
 import { printsForKitchen } from '../../shared/dining-room/printers.ts'
 import { readCard } from '../../shared/dining-room/reads.ts'
@@ -18,6 +19,9 @@ import { icon } from '../../shared/icon.ts'
 import { busyLabel, confirmDelete, listView, newList, once } from '../../shared/kit/index.ts'
 import { showToast } from '../../shared/toast.ts'
 import { page } from '../state.ts'
+import { silentGeneralPrinters } from './general.ts'
+import { silentStationPrinters } from './of-stations.ts'
+import { silentPrinterRow } from './silent-printer.ts'
 
 type Failure = Pick<
   Rows['comandas'],
@@ -28,6 +32,7 @@ type Failure = Pick<
   | 'items'
   | 'total'
   | 'creado_el'
+  | 'sin_papel_desde'
   | 'intentos_impresion'
   | 'ultimo_error_impresion'
 >
@@ -39,16 +44,12 @@ export const failures = newList<Failure>({
     backendClient
       .from('comandas')
       .select(
-        'id, mesa_id, tipo, estado, items, total, creado_el, intentos_impresion, ultimo_error_impresion',
+        `id, mesa_id, tipo, estado, items, total, creado_el, sin_papel_desde, intentos_impresion,
+        ultimo_error_impresion`,
       )
       .eq('local_id', page.adminLocalId)
       .eq('impresa', false)
-      .gte('creado_el', new Date(serviceTime() - listedFor).toISOString())
-      .neq('estado', 'cancelada')
-      // a table that has been opened and has not ordered yet
-      .or('items.neq.[]')
-      // what is planned for later waits for its hour
-      .or('tipo.eq.Mesa,estado.neq.pendiente_pago')
+      .gte('sin_papel_desde', new Date(serviceTime() - listedFor).toISOString())
       .order('creado_el', { ascending: false }),
 })
 
@@ -67,10 +68,12 @@ async function readKitchen() {
 /** Where only screens tell the kitchen of orders, none of them has failed. */
 const listed = () => (printsForKitchen() ? (failures.rows ?? []) : [])
 
-export const failuresLabel = () =>
-  listed().length
-    ? html`Fallos <span class="badge badge-sm badge-error ml-1.5">${listed().length}</span>`
-    : 'Fallos'
+const silentPrinters = () => [...silentGeneralPrinters(), ...silentStationPrinters()]
+
+export function failuresLabel() {
+  const count = listed().length + silentPrinters().length
+  return count ? html`Fallos <span class="badge badge-sm badge-error ml-1.5">${count}</span>` : 'Fallos'
+}
 
 export async function markComandaAsPrintedManually(id: string) {
   const question = '¿Marcar como impresa manualmente? El watchdog dejará de reintentarla.'
@@ -87,9 +90,9 @@ const printAgain = (id: string) =>
     // the page may have stood open since before a station got its printer
     const error = await readKitchen()
     if (error) return showToast(`Error: ${error.message}`, 'error', 6000)
-    const isPrinted = await handleAutoPrint({ id }, 'a_mano')
+    const outcome = await handleAutoPrint({ id }, 'a_mano')
     await failures.load()
-    if (isPrinted) showToast('Comanda impresa en cocina')
+    if (outcome === 'printed') showToast('Comanda impresa en cocina')
     else if (failures.rows?.some(order => order.id === id))
       showToast(
         'La comanda sigue sin imprimir: la está imprimiendo una caja, o la impresora no responde.',
@@ -102,7 +105,15 @@ const printAgain = (id: string) =>
 
 export function failuresTab() {
   const count = listed().length
+  const silent = silentPrinters()
   return html`
+    ${
+      silent.length
+        ? html`<div class="mb-4 grid gap-2">
+            ${silent.map(printer => silentPrinterRow(printer, renderPrintFailures))}
+          </div>`
+        : nothing
+    }
     ${
       count
         ? html`<div class="mb-4 flex flex-wrap items-center gap-3">
@@ -126,11 +137,10 @@ export function failuresTab() {
       loading: 'Cargando...',
       skeleton: 'h-20',
       failed: 'Error',
-      empty: 'No hay fallos de impresión en las últimas 24 horas. 🎉',
-      sign: 'check_circle',
-      next: printsForKitchen()
-        ? nothing
-        : html`<p class="opacity-75">No hay impresora de cocina: las comandas se ven en sus pantallas.</p>`,
+      empty: printsForKitchen()
+        ? 'No hay fallos de impresión en las últimas 24 horas. 🎉'
+        : 'Ninguna impresora imprime para cocina: las comandas se ven solo en sus pantallas.',
+      sign: printsForKitchen() ? 'check_circle' : 'print_disabled',
     })}`
 }
 
@@ -141,16 +151,15 @@ function placeOf({ mesa_id, tipo }: Failure) {
   return tipo === 'Mesa' ? `Mesa ${table ? tableLabel(table) : '—'}` : tipo
 }
 
+function whyNot({ ultimo_error_impresion: error, sin_papel_desde: since }: Failure) {
+  if (error) return `Error: ${error}`
+  // a till takes it within moments
+  return serviceTime() - Date.parse(since ?? '') > 60_000 ? 'No hay ninguna caja abierta que la imprima' : ''
+}
+
 function row(order: Failure) {
-  const {
-    id,
-    items,
-    total,
-    estado,
-    creado_el,
-    intentos_impresion: tries,
-    ultimo_error_impresion: error,
-  } = order
+  const { id, items, total, estado, creado_el, intentos_impresion: tries } = order
+  const why = whyNot(order)
   const colour = tries >= 3 ? 'badge-error' : tries ? 'badge-warning' : ''
   return html`<article class="card flex-row flex-wrap items-center gap-3 bg-base-100 px-4 py-3">
     <div class="min-w-0 flex-1 basis-64">
@@ -162,7 +171,8 @@ function row(order: Failure) {
       <p class="text-sm opacity-75">
         ${plural(items.length, 'ítem', 'ítems')} · ${formatPrice(total)} · estado: ${estado}
       </p>
-      ${error ? html`<p class="text-sm wrap-break-word text-error sm:truncate" title=${error}>Error: ${error}</p>` : nothing}
+      <p class="line-clamp-3 text-sm">${notOnPaper(order)}</p>
+      ${why ? html`<p class="text-sm wrap-break-word text-error sm:truncate" title=${why}>${why}</p>` : nothing}
     </div>
     <button class="btn" @click=${() => printAgain(id)}>
       ${busyLabel(id, html`${icon('print')} Reintentar`, 'Un momento…')}

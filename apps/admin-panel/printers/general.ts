@@ -4,6 +4,7 @@ import { confirmDelete, isBusy, submits, text } from '../../shared/kit/index.ts'
 import { saveButton, savePageForm, smallForm } from '../../shared/kit/page-form.ts'
 import { changeRestaurant, restaurant } from '../restaurant.ts'
 import { printerCard } from './card.ts'
+import { type SilentPrinter, withoutEpos } from './silent-printer.ts'
 import { printerFields, type Tried, trialButton, tryPrinter } from './trial.ts'
 
 const kinds = {
@@ -28,14 +29,14 @@ const kinds = {
 }
 type Kind = keyof typeof kinds
 
+const settings = () => restaurant.row?.config_impresoras ?? {}
+
 const formOf = (kind: Kind) => {
-  const stored = restaurant.row?.config_impresoras ?? {}
-  return smallForm(`printer-${kind}`, {
-    alias: stored[`${kind}_alias`] || kinds[kind].alias,
-    address: stored[kind] ?? '',
-    epos: stored[`${kind}_epos`] === true,
-  })
+  const { [kind]: address = '', [`${kind}_epos` as const]: epos = !address } = settings()
+  return smallForm(`printer-${kind}`, { alias: nameOf(kind), address, epos })
 }
+
+const nameOf = (kind: Kind) => settings()[`${kind}_alias`] || kinds[kind].alias
 
 const triedOf = (kind: Kind): Tried => {
   const { alias, address, epos } = formOf(kind).values
@@ -55,7 +56,21 @@ const store = (kind: Kind, typed: { alias?: string; address?: string; epos?: boo
     },
   }))
 
-export const saveGlobalPrinter = (kind: Kind) => savePageForm(formOf(kind), typed => store(kind, typed))
+/** With a new address goes the mode that stands beside it: a printer that has just been set up prints. */
+export const saveGlobalPrinter = (kind: Kind) => {
+  const form = formOf(kind)
+  return savePageForm(form, typed =>
+    store(kind, typed.address === undefined ? typed : { ...typed, epos: form.values.epos }),
+  )
+}
+
+/** Those that have an address and print nothing all the same. */
+export const silentGeneralPrinters = (): SilentPrinter[] =>
+  (Object.keys(kinds) as Kind[]).flatMap(kind =>
+    settings()[kind]?.trim() && settings()[`${kind}_epos`] !== true
+      ? { name: nameOf(kind), reason: withoutEpos, mend: () => store(kind, { epos: true }) }
+      : [],
+  )
 
 async function remove(kind: Kind) {
   const form = formOf(kind)
@@ -83,7 +98,7 @@ export function generalPrinter(kind: Kind) {
       <div class="flex flex-wrap gap-2">
         ${trialButton(tried)} ${saveButton(form, { label: 'Guardar', look: 'flex-1' })}
         ${
-          restaurant.row?.config_impresoras[kind]
+          settings()[kind]
             ? html`<button class="btn btn-ghost" type="button" @click=${() => remove(kind)}>Eliminar</button>`
             : nothing
         }

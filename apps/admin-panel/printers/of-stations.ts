@@ -9,11 +9,12 @@ import { showToast } from '../../shared/toast.ts'
 import { type Station, stations } from '../catalogue.ts'
 import { printerCard } from './card.ts'
 import { isIdle } from './idle-stations.ts'
+import { type SilentPrinter, withoutEpos } from './silent-printer.ts'
 import { printerFields, type Tried, trialButton, tryPrinter } from './trial.ts'
 
 const nameForm = ({ id, nombre }: Station) => smallForm(`station-name-${id}`, { nombre })
 const printerForm = ({ id, impresora_ip, impresora_epos }: Station) =>
-  smallForm(`station-${id}`, { address: impresora_ip ?? '', epos: impresora_epos })
+  smallForm(`station-${id}`, { address: impresora_ip ?? '', epos: impresora_epos || !impresora_ip })
 
 const stationWith = (id: string) => stations.rows?.find(station => station.id === id)
 
@@ -60,13 +61,19 @@ export function testStationPrinter(id: string) {
   return station && tryPrinter(triedOf(station))
 }
 
+const whySilent = (station: Station) =>
+  !station.impresora_epos ? withoutEpos : isIdle(station) ? 'ningún plato va a esta estación' : ''
+
+export const silentStationPrinters = (): SilentPrinter[] =>
+  (stations.rows ?? []).flatMap(station => {
+    const reason = station.impresora_ip?.trim() && whySilent(station)
+    const mend = () => changeStation(station.id, { impresora_epos: true }, 'Error al guardar')
+    return reason ? { name: station.nombre, reason, ...(reason === withoutEpos && { mend }) } : []
+  })
+
 /** Only a printer that gets its tickets is active. */
 function state(station: Station) {
-  const missing = !station.impresora_epos
-    ? 'falta el modo ePOS'
-    : isIdle(station)
-      ? 'ningún plato va a esta estación'
-      : ''
+  const missing = whySilent(station)
   const [colour, words] = !station.impresora_ip?.trim()
     ? ['', 'Sin Impresora']
     : missing

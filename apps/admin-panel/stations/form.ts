@@ -23,7 +23,7 @@ const blank = {
   categorias_asignadas: [] as string[],
   impresora_activa: false,
   impresora_ip: '',
-  impresora_epos: false,
+  impresora_epos: true,
   imprimir_ticket_plato: true,
 }
 
@@ -40,6 +40,7 @@ export async function openStationModal(id?: string) {
       modo_flujo: station.modo_flujo === 'one_tap' ? 'one_tap' : 'two_tap',
       // tickets go by the address alone
       impresora_activa: station.impresora_activa || Boolean(station.impresora_ip),
+      impresora_epos: station.impresora_epos || !station.impresora_ip,
     },
   )
   const stored = await openForm(form, {

@@ -3,6 +3,7 @@ import { html, nothing, render } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { tableLabel } from '../../../domain/tables.ts'
 import { tables } from '../../shared/dining-room/live.ts'
+import { notOnPaper } from '../../shared/dining-room/not-on-paper.ts'
 import { handleAutoPrint, isPrinting, marcarImpresaOK } from '../../shared/dining-room/print-order.ts'
 import { afterDrawing, redraw } from '../../shared/draw.ts'
 import { confirmDelete, topDialog } from '../../shared/kit/index.ts'
@@ -10,8 +11,9 @@ import { failedOrders } from './unprinted.ts'
 
 type Failed = ReturnType<typeof failedOrders>[number]
 
-/** Somebody at this till does not want to see them any more. */
+/** Somebody at this till does not want to see them any more, unless something else is missing. */
 const hidden = new Set<string>()
+const missingSince = ({ id, sin_papel_desde }: Failed) => `${id} ${sin_papel_desde}`
 
 let box: HTMLElement | undefined
 let shown = 0
@@ -20,7 +22,7 @@ let shown = 0
 export const showPrintFailures = () => afterDrawing(draw)
 
 function draw() {
-  const failed = failedOrders().filter(({ id }) => !hidden.has(id))
+  const failed = failedOrders().filter(order => !hidden.has(missingSince(order)))
   if (!failed.length && !box) return
   box ??= document.body.appendChild(
     Object.assign(document.createElement('div'), {
@@ -57,6 +59,7 @@ const row = (order: Failed) => html`
   <li class="grid gap-2">
     <p class="leading-tight wrap-break-word">
       <b class="block text-lg">${placeOf(order)} · Comanda sin imprimir</b>
+      <span class="line-clamp-3 font-medium">${notOnPaper(order)}</span>
       ${order.ultimo_error_impresion?.slice(0, 200)}
     </p>
     <div class="flex gap-2">
@@ -85,9 +88,9 @@ async function markPrinted({ id }: Failed) {
   if (await confirmDelete(question, '🖨️', 'Marcar')) await marcarImpresaOK(id)
 }
 
-async function hide({ id }: Failed) {
+async function hide(order: Failed) {
   const question = '⚠️ Esta alerta se ocultará pero la comanda seguirá sin imprimirse. ¿Continuar?'
   if (!(await confirmDelete(question, '🙈', 'Ocultar'))) return
-  hidden.add(id)
+  hidden.add(missingSince(order))
   redraw()
 }

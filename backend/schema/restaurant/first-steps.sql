@@ -1,7 +1,7 @@
 -- What a new restaurant still lacks before its first order reaches the kitchen.
 
 create function public.primeros_pasos(p_local_id uuid) returns table (
-  categorias boolean, productos boolean, salones boolean, mesas boolean, impresora boolean,
+  categorias boolean, productos boolean, salones boolean, mesas boolean, impresoras boolean, impresora boolean,
   camareros boolean, camareros_con_pin boolean, caja_abierta boolean, pedidos boolean)
   language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -21,6 +21,9 @@ begin
           and concat(l.config_impresoras ->> 'kitchen', l.config_impresoras ->> 'bar') <> '')
         or exists (select from public.kds_stations k where k.local_id = here.id and k.impresora_ip <> '')
         or exists (select from public.terminales t where t.local_id = here.id and t.impresora_ip <> ''),
+      -- one that has an address prints nothing without its mode
+      private.kitchen_printers(here.id) > 0
+        or exists (select from public.terminales t where t.local_id = here.id and t.impresora_ip <> '' and t.impresora_epos),
       exists (select from waiters),
       exists (select from waiters w join private.pins p on p.employee_id = w.id),
       exists (select from public.apertura_caja a where a.local_id = here.id and a.activa),

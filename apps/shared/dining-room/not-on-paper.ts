@@ -1,0 +1,26 @@
+/** What the kitchen's paper does not say of an order, for whoever goes and tells it. */
+import { groupBy } from '../../../domain/group-by.ts'
+import { owedOnPaper, type PaperNews } from '../../../domain/orders/paper.ts'
+import { quantityOf } from '../../../domain/orders/prices.ts'
+import type { Order } from './records.ts'
+
+const words: Record<PaperNews, string> = {
+  cancelado: 'No preparar',
+  otra_mesa: 'Ahora en esta mesa',
+  marcha: 'Marchar',
+  nuevo: 'Preparar',
+}
+
+/** "No preparar: 1x Croquetas · Marchar: 2x Solomillo" */
+export function notOnPaper({ items, mesa_id }: Pick<Order, 'items' | 'mesa_id'>) {
+  const owed = items.flatMap(dish => owedOnPaper(dish, mesa_id).map(news => ({ news, dish })))
+  const byNews = groupBy(owed, ({ news }) => news)
+  return Object.entries(words)
+    .flatMap(([news, word]) => {
+      const dishes = byNews.get(news as PaperNews)
+      return dishes
+        ? `${word}: ${dishes.map(({ dish }) => `${quantityOf(dish)}x ${dish.nombre}`).join(', ')}`
+        : []
+    })
+    .join(' · ')
+}
