@@ -1,5 +1,7 @@
 /** Takes a step with orders that were sent: finds what the person saw in them as they stand now, by the rules of the pages. */
 import type { SteppedOrder } from '../../domain/http-functions/steps.ts'
+import { isWaitingDessert } from '../../domain/orders/line-changes.ts'
+import { placeOf } from '../../domain/orders/seen-line.ts'
 import { rolesFor, type Step, type StepOrder, takeStep } from '../../domain/orders/steps.ts'
 import { type SetMenu, surchargeOfDessert } from '../../domain/set-menus/menu.ts'
 import { type Query, turnOf } from '../server/database/index.ts'
@@ -55,12 +57,14 @@ async function atMenuPrice(query: Query, orders: Locked[], step: Step): Promise<
   if (step.que !== 'postre') return step
   const { plato, postre } = step
   const order = orders.find(({ id }) => id === plato.comanda_id)
-  const line = order?.items.find(({ id }) => id !== undefined && id === plato.line.id)
+  const line = order?.items[placeOf(order.items, plato, isWaitingDessert)]
+  // somebody was faster
+  if (!order || !line) return step
   const [{ menu }] = await query<{ menu: SetMenu | null }>(
     `select private.whole_menu((select id from public.menus where id::text = $1 and local_id = $2::text::uuid)) as menu`,
-    [line?.menu_id ?? '', order?.local_id ?? null],
+    [line.menu_id ?? '', order.local_id],
   )
-  const suplemento = menu ? surchargeOfDessert(menu, line?.menu_pase_id ?? '', postre) : undefined
+  const suplemento = menu ? surchargeOfDessert(menu, line.menu_pase_id ?? '', postre) : undefined
   if (suplemento === undefined)
     throw new RequestError(409, 'menu_changed', 'Ese postre ya no está en el menú. Elige otro.')
   return { ...step, postre: { ...postre, suplemento } }

@@ -98,6 +98,10 @@ export interface ChosenDessert {
 /** The dessert of a menu that was taken off the bill waits for nobody. */
 export const isWaitingDessert = (line: OrderLine) => isToBeChosen(line) && !isDone(line)
 
+/** A dessert was chosen for the line that waited under this id, and is still on the bill. */
+export const isChosenFor = (line: OrderLine, waiting: string | undefined) =>
+  !!waiting && line.id?.endsWith(`${waiting}_resolved`) === true && stateOf(line) !== 'cancelado'
+
 /**
  * Puts the dessert of a set menu in the place of the line that was left for later. Guests who have paid get one that costs no
  * more. While an earlier course of the menu is held, it waits for its turn.

@@ -2,6 +2,7 @@
  * An order as its sender has it, set against the one that is stored. After a lost answer either of them may have been
  * changed, and the stored one cancelled or paid.
  */
+import { isChosenFor } from './line-changes.ts'
 import type { OrderLine } from './order-line.ts'
 import { quantityOf, unitPrice } from './prices.ts'
 import { courseOf, noteOf, optionNames } from './readers.ts'
@@ -31,16 +32,13 @@ const unitsOf = (lines: OrderLine[]) => lines.flatMap(line => Array<OrderLine>(q
 /** A dish of a set menu is told by its id, also once it stands where a dessert was left for later. */
 const isSameDish = (asked: OrderLine, there: OrderLine) =>
   asked.es_menu
-    ? asked.id === there.id || isChosenSince(asked, there)
+    ? asked.id === there.id || isChosenFor(there, asked.id)
     : !there.es_menu && (asked.producto_id ?? asked.nombre) === (there.producto_id ?? there.nombre)
-
-const isChosenSince = (asked: OrderLine, there: OrderLine) =>
-  !!asked.id && !!there.id?.endsWith(`${asked.id}_resolved`)
 
 /** The price of a set menu is the database's to place on one of its dishes. */
 const isSame = (asked: OrderLine, there: OrderLine) =>
   isSameDish(asked, there) &&
-  (isChosenSince(asked, there) || wishesOf(asked) === wishesOf(there)) &&
+  (isChosenFor(there, asked.id) || wishesOf(asked) === wishesOf(there)) &&
   (asked.es_menu || unitPrice(asked) === unitPrice(there))
 
 const wishesOf = (line: OrderLine) => JSON.stringify([courseOf(line), noteOf(line), ...optionNames(line)])

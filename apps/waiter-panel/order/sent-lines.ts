@@ -1,10 +1,11 @@
 /** What a table has been sent already, line by line: how it stands in the kitchen, and what can still be done to it. */
 import { html, nothing } from 'lit-html'
+import { isPaid } from '../../../domain/orders/line-changes.ts'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { quantityOf } from '../../../domain/orders/prices.ts'
 import { courseOf, dishListOf, isToBeChosen, noteOf } from '../../../domain/orders/readers.ts'
 import { seeLine } from '../../../domain/orders/seen-line.ts'
-import { isClosed, stateOf } from '../../../domain/orders/states.ts'
+import { stateOf } from '../../../domain/orders/states.ts'
 import { orders } from '../../shared/dining-room/live.ts'
 import { serveDishes } from '../../shared/dining-room/pass.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
@@ -73,16 +74,16 @@ const looks: Record<string, [badge: string, words: string]> = {
 }
 
 export function sentRow({ order, position, line }: SentLine) {
+  const paid = isPaid(order, line)
   // what is paid is taken back at the till
-  const bin =
-    isClosed(order) || line.pagado_el
-      ? nothing
-      : iconButton(
-          'delete',
-          `Borrar ${line.nombre}`,
-          () => deleteItemFromComanda(order.id, position),
-          'opacity-70',
-        )
+  const bin = paid
+    ? nothing
+    : iconButton(
+        'delete',
+        `Borrar ${line.nombre}`,
+        () => deleteItemFromComanda(order.id, position),
+        'opacity-70',
+      )
   if (isToBeChosen(line)) return pendingDessert(order, position, line, bin)
   const state = stateOf(line)
   const [badge, words] = looks[state] ?? ['bg-base-200', 'SERVIDO']
@@ -93,8 +94,9 @@ export function sentRow({ order, position, line }: SentLine) {
     <span class="money w-7 shrink-0">${quantityOf(line)}x</span>
     <span class="min-w-0 flex-1 leading-tight">
       <span class="break-words ${served ? 'line-through opacity-60' : 'font-medium'}">${line.nombre}</span>
-      <span class="mt-1 flex items-center gap-2 text-xs">
+      <span class="mt-1 flex flex-wrap items-center gap-x-2 gap-y-1 text-xs">
         <span class="badge badge-sm border-0 ${badge}">${words}</span>
+        ${paid ? html`<span class="badge badge-sm badge-soft badge-success">PAGADO</span>` : nothing}
         ${courseOf(line) ? html`<span class="opacity-70">Pase ${courseOf(line)}º</span>` : nothing}
         ${ready ? icon('pan_tool') : noteOf(line) ? icon('notes', 'opacity-70') : nothing}
       </span>

@@ -1,5 +1,5 @@
 /** What was chosen leaves the builder: into the cart, to the kitchen at once, or into the line that waited for it. */
-import { isPaid, isWaitingDessert } from '../../../domain/orders/line-changes.ts'
+import { isChosenFor, isWaitingDessert } from '../../../domain/orders/line-changes.ts'
 import { placeOf } from '../../../domain/orders/seen-line.ts'
 import {
   chosenDessert,
@@ -39,22 +39,22 @@ async function storeLaterDessert(run: MenuRun, { orderId, seen }: WaitingLine) {
   const dessert = chosenDessert(run.composition)
   if (!dessert || run.sending) return
   const plato = { ...seen, comanda_id: orderId }
-  const order = orders.get(orderId)
-  const line = order?.items[placeOf(order.items, seen, isWaitingDessert)]
-  if (order && line && isPaid(order, line) && dessert.suplemento > 0)
-    return alert('El menú ya está pagado: elige un postre sin suplemento, o añádelo aparte.')
   changeRun({ sending: true })
   const { error, done } = await stepOn(orders, [orderId], { que: 'postre', plato, postre: dessert })
   run.sending = false
-  if (error) {
-    redraw()
-    return alert(`Error al actualizar el postre: ${error.message}`)
-  }
+  redraw()
+  if (error) return alert(`Error al actualizar el postre: ${error.message}`)
+  const order = orders.get(orderId)
+  const items = order?.items ?? []
+  if (!done && placeOf(items, seen, isWaitingDessert) >= 0)
+    return alert('El menú ya está pagado: elige un postre sin suplemento, o añádelo aparte.')
   if (menuRun() === run) endRun()
-  if (done) watchForPaper(order?.mesa_id)
-  waiterToast(
-    done ? '¡Postre actualizado!' : line ? 'El postre ya estaba elegido' : 'Ese menú ya no está en la cuenta',
-  )
+  if (done) {
+    waiterToast('¡Postre actualizado!')
+    return watchForPaper(order?.mesa_id)
+  }
+  const isChosen = items.some(line => isChosenFor(line, seen.line.id))
+  waiterToast(isChosen ? 'El postre ya estaba elegido' : 'Ese menú ya no está en la cuenta', 4000)
 }
 
 /** Sends one course of all menus as an order of its own. */
