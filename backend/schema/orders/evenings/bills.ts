@@ -6,7 +6,7 @@ import { isClosed, stateOf } from '../../../../domain/orders/states.ts'
 import type { SeenDish, Step } from '../../../../domain/orders/steps.ts'
 import type { TableBill } from '../../../../domain/orders/table-bill.ts'
 import { allAsBefore, type Moments, type Scene, seenAs, someParty } from './scene.ts'
-import { forget, meant, type Portion, partyOf, type Witness } from './witness.ts'
+import { cancel, meant, type Portion, partyOf, type Witness } from './witness.ts'
 
 /** The bill is closed: what was owed is paid, or is forgotten with all that nobody has sent. */
 function closeBill(witness: Witness, { mesa_id, sesion_id, comandas }: TableBill, how: 'paid' | 'cancelled') {
@@ -18,8 +18,8 @@ function closeBill(witness: Witness, { mesa_id, sesion_id, comandas }: TableBill
     whose === payer && (order === undefined || comandas.some(({ id }) => id === order))
   if (how === 'paid')
     for (const portion of witness.portions)
-      if (isOnIt(portion) && portion.at !== 'unsent') portion.bill = 'paid'
-  forget(witness, portion => isOnIt(portion) && portion.bill === 'owed')
+      if (isOnIt(portion) && portion.at !== 'unsent' && portion.bill === 'owed') portion.bill = 'paid'
+  cancel(witness, portion => isOnIt(portion) && portion.bill === 'owed')
   if (party && how === 'cancelled') party.isGone = true
 }
 
@@ -123,7 +123,7 @@ export const bills: Moments = {
     if (!hecho) return
     return now => {
       const [off] = meant(now, { ...seenAs(dish.comanda_id, dish.line), units: 1 }, isOwed)
-      forget(now, portion => portion === off)
+      cancel(now, portion => portion === off)
     }
   },
 

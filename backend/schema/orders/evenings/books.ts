@@ -3,6 +3,7 @@ import { groupBy } from '../../../../domain/group-by.ts'
 import { hasCome, isForKitchen } from '../../../../domain/orders/kitchen-board.ts'
 import type { OrderLine } from '../../../../domain/orders/order-line.ts'
 import type { Order, Shown } from './house.ts'
+import { misled } from './paper-cook.ts'
 import { type Place, type Portion, partyAt, type Sight, type Witness } from './witness.ts'
 
 /** What happened at once has to look as if one thing had come after the other, in whichever order. */
@@ -42,7 +43,7 @@ function tellNames(witness: Witness, { tables, orders }: Shown) {
 
 // ---------------------------------------------------------------- what is stored
 
-const placeOf = ({ nombre, estado_item = 'en_cocina' }: OrderLine): Place | 'cancelado' =>
+const placeOf = ({ nombre, estado_item = 'en_cocina' }: OrderLine): Place =>
   estado_item === 'cancelado'
     ? 'cancelado'
     : estado_item === 'listo' || estado_item === 'entregado'
@@ -61,7 +62,7 @@ function portionsOf(order: Order, { seatings }: Witness): Portion[] {
     const at = placeOf(line)
     const bill =
       order.estado === 'cancelada' ? 'given back' : order.pagado || line.pagado_el ? 'paid' : 'owed'
-    if (line.es_descuento || at === 'cancelado') return []
+    if (line.es_descuento) return []
     const isFree = line.precio_unitario === 0
     const portion = {
       dish: line.nombre,
@@ -79,7 +80,7 @@ function portionsOf(order: Order, { seatings }: Witness): Portion[] {
 }
 
 /** Nobody has to think of it any more. */
-const isOpen = ({ at, bill }: Portion) => at !== 'servido' || bill !== 'given back'
+const isOpen = ({ at, bill }: Portion) => at !== 'cancelado' && (at !== 'servido' || bill !== 'given back')
 
 const inCart = ({ cart }: Shown, { seatings }: Witness): Portion[] =>
   cart
@@ -112,6 +113,7 @@ function differences(witness: Witness, shown: Shown) {
     ...seen.filter(words => !stored.includes(words)).map(words => `not stored: ${words}`),
     ...stored.filter(words => !seen.includes(words)).map(words => `nobody saw: ${words}`),
     ...offTheBoard(shown),
+    ...misled(witness, shown),
   ]
 }
 

@@ -7,9 +7,9 @@ import { payment } from './bills.ts'
 import { linesOf, someDishes } from './floor.ts'
 import type { Order } from './house.ts'
 import { allAsBefore, type Moment, type Moments, type Scene } from './scene.ts'
-import { forget, type Portion, type Sight, type Wish, type Witness, want } from './witness.ts'
+import { cancel, type Portion, type Sight, type Wish, type Witness, want } from './witness.ts'
 
-const isFor = (id: string) => (portion: Portion) => portion.order === id
+const isFor = (id: string) => (portion: Portion) => portion.order === id && portion.at !== 'cancelado'
 
 /** One for outside that is not closed yet. */
 function someOrder({ shown, one, tell }: Scene, isMeant = (_: Order) => true) {
@@ -100,7 +100,7 @@ function takeBack(witness: Witness, id: string, { dish, units }: Wish) {
   const portions = witness.portions
     .filter(one => isFor(id)(one) && one.dish === dish)
     .sort((one, other) => far.indexOf(one.at) - far.indexOf(other.at))
-  forget(witness, portion => portions.slice(0, units).includes(portion))
+  cancel(witness, portion => portions.slice(0, units).includes(portion))
 }
 
 export const counter: Moments = {
@@ -113,7 +113,7 @@ export const counter: Moments = {
       items: linesOf(house, wishes),
       estado: isLater ? 'pendiente_pago' : 'en_cocina',
       datos_cliente: {
-        nombre: `customer ${upTo(1e9)}`,
+        nombre: `customer ${upTo(1e8)}`,
         canal_reparto: one([null, house.platform]),
         ...(isLater && { hora_recogida: dayAndHour(10 + upTo(90)) }),
       },
@@ -159,7 +159,7 @@ export const counter: Moments = {
     const { ask, house } = scene
     const cancelled = { p_comanda_id: order.id, p_pagado: order.pagado }
     await ask.call(house.cashier, 'rpc_cancelar_pedido', cancelled)
-    return witness => forget(witness, isFor(order.id))
+    return witness => cancel(witness, isFor(order.id))
   },
 
   async payOrder(scene) {

@@ -64,7 +64,8 @@ export async function openHouse() {
   const restaurant = await aRestaurant(db)
   const all = <Row>(sql: string) =>
     db.withAllRights(query => query<Row>(sql.replaceAll('$here', `'${restaurant}'::uuid`)))
-  await all(`update locales set nif_fiscal = 'B12345678' where id = $here`)
+  await all(`update locales set nif_fiscal = 'B12345678', config_impresoras = '{"kitchen": "/impresora/cocina", "kitchen_epos": true}'
+    where id = $here`)
   // what runs by itself does so when the evening says that time has passed
   await all(`insert into private.set_aside (job, subject, reason, again_at)
     select job, $here, 'an evening of its own', now() + interval '1 year'

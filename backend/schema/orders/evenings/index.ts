@@ -6,6 +6,7 @@ import { counter, riders } from './counter.ts'
 import { guests, waiters } from './floor.ts'
 import { openHouse } from './house.ts'
 import { atThePass, cooks } from './kitchen.ts'
+import { paper } from './paper.ts'
 import { phones } from './phones.ts'
 import { requestsOf } from './requests.ts'
 import type { Moments } from './scene.ts'
@@ -23,6 +24,7 @@ const moments: Moments = {
   ...riders,
   ...tills,
   ...time,
+  ...paper,
   ...atThePass,
 }
 
@@ -57,7 +59,8 @@ export async function playEvening(seed: number): Promise<Evening> {
 
   for (let played = 1; played <= longest; played++) {
     const names = Array.from({ length: often(0.2) ? 2 : 1 }, () => one(Object.keys(moments)))
-    const happened = await Promise.all(names.map(happen))
+    // meanwhile nothing else happens
+    const happened = await Promise.all((names.includes('wait') ? ['wait'] : names).map(happen))
     log.push(happened.map(({ words }) => words).join(' & '))
     shown = await house.look()
     const told = retell(

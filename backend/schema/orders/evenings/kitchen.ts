@@ -89,17 +89,15 @@ export const cooks: Moments = {
   },
 }
 
-const started =
-  (ids: string[], course: number, served: Move[] = []) =>
-  (witness: Witness) => {
-    const isMeant = { course, at: 'en_espera' }
-    const starts = witness.portions.filter(
-      ({ order, ...portion }) =>
-        ids.includes(order ?? '') && portion.course === isMeant.course && portion.at === isMeant.at,
-    )
-    for (const portion of starts) portion.at = 'en_cocina'
-    moved(served)(witness)
-  }
+/** A cook who starts it has read it on the screen; of a waiter's release the kitchen has to be told. */
+const started = (ids: string[], course: number, served?: Move[]) => (witness: Witness) => {
+  for (const portion of witness.portions)
+    if (ids.includes(portion.order ?? '') && portion.course === course && portion.at === 'en_espera') {
+      portion.at = 'en_cocina'
+      if (served && portion.paper) portion.paper.isHeld = false
+    }
+  moved(served ?? [])(witness)
+}
 
 export const atThePass: Moments = {
   async carry({ ask, house, shown, often }) {

@@ -10,6 +10,8 @@ import { take } from '../../../../tests/support/steps.ts'
 import addToCart from '../../../functions/add-to-cart.ts'
 import confirmTablePayment from '../../../functions/confirm-table-payment.ts'
 import createTablePayment from '../../../functions/create-table-payment.ts'
+import notePrinting from '../../../functions/note-printing.ts'
+import takePrinting from '../../../functions/take-printing.ts'
 import type { Caller } from '../../../server/database/index.ts'
 
 /** The one that was stored answers; the other one is refused, or finds nothing left to do. */
@@ -73,6 +75,11 @@ export function requestsOf(restaurant: string, isLinePoor: boolean) {
       const line = { id: randomUUID(), opciones: [], nota: '', ...asked }
       return ask(() => addToCart(line, guest, ground))
     },
+
+    takePrinting: async (caller: Caller, asked: BodyOf<'take-printing'>) =>
+      (await ask(() => takePrinting(asked, caller, ground))).comandas,
+    notePrinting: (caller: Caller, told: BodyOf<'note-printing'>) =>
+      ask(() => notePrinting(told, caller, ground)),
 
     async payByPhone(
       guest: Caller,

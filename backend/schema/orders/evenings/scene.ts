@@ -42,4 +42,5 @@ export const seenAs = (order: string, line: OrderLine): Seen => ({
   at: stateOf(line) as Place,
   bill: line.pagado_el ? 'paid' : 'owed',
   isFree: line.precio_unitario === 0,
+  isOnPaper: !!line.papel,
 })

@@ -4,7 +4,7 @@ import { balanceOf } from '../../../../domain/orders/balance.ts'
 import type { Shown } from './house.ts'
 import type { Moments } from './scene.ts'
 import { allAsBefore } from './scene.ts'
-import { forget, type Portion, type Witness } from './witness.ts'
+import { cancel, type Portion, type Witness } from './witness.ts'
 
 void balanceOf
 const names = ['Caja 1', 'Caja 2']
@@ -20,7 +20,8 @@ function endService({ portions }: Witness, { orders, tables }: Shown) {
       return tables.some(({ sesion_actual_id }) => sesion_actual_id === order.sesion_id)
     return order?.pagado || ['abierta', 'pendiente_pago'].includes(order?.estado ?? '')
   }
-  for (const portion of portions) if (portion.at !== 'unsent' && !isAwaited(portion)) portion.at = 'servido'
+  for (const portion of portions)
+    if (!['unsent', 'cancelado'].includes(portion.at) && !isAwaited(portion)) portion.at = 'servido'
 }
 
 export const tills: Moments = {
@@ -54,15 +55,15 @@ export const tills: Moments = {
       )
     return (witness, now) => {
       for (const ghost of ghosts.mesas) {
-        forget(witness, ({ order, bill }) => bill === 'owed' && ghost.comandas.includes(order ?? ''))
+        cancel(witness, ({ order, bill }) => bill === 'owed' && ghost.comandas.includes(order ?? ''))
         const party = witness.parties.find(({ name }) => name === witness.seatings[ghost.sesion_id ?? ''])
         if (party?.table === ghost.id) {
-          forget(witness, ({ whose, at }) => whose === party.name && at === 'unsent')
+          cancel(witness, ({ whose, at }) => whose === party.name && at === 'unsent')
           party.isGone = true
         }
       }
       for (const ghost of ghosts.pedidos)
-        if (!ghost.repartidor) forget(witness, ({ order, bill }) => bill === 'owed' && order === ghost.id)
+        if (!ghost.repartidor) cancel(witness, ({ order, bill }) => bill === 'owed' && order === ghost.id)
       if (isClosed && !now.tills.length) endService(witness, now)
     }
   },

@@ -1,6 +1,6 @@
 /** Time passes, and what runs by itself does its work. */
 import type { Moments } from './scene.ts'
-import { forget, partyAt } from './witness.ts'
+import { cancel, partyAt } from './witness.ts'
 
 export const time: Moments = {
   async wait({ house, witness, one, tell }) {
@@ -15,7 +15,7 @@ export const time: Moments = {
           ({ id, sesion_actual_id }) =>
             sesion_actual_id && partyAt(now, id)?.name === whose && now.seatings[sesion_actual_id] === whose,
         )
-      forget(now, ({ at, whose }) => at === 'unsent' && !isLive(whose))
+      cancel(now, ({ at, whose }) => at === 'unsent' && !isLive(whose))
     }
   },
 }

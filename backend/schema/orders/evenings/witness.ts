@@ -5,9 +5,8 @@
 import type { Shown } from './house.ts'
 
 /** Unsent: a guest has it in the cart. Unchosen: a dessert for later. */
-export type Place = 'unsent' | 'unchosen' | 'en_espera' | 'en_cocina' | 'en_pase' | 'servido'
+export type Place = 'unsent' | 'unchosen' | 'en_espera' | 'en_cocina' | 'en_pase' | 'servido' | 'cancelado'
 
-/** What was cancelled is forgotten. */
 export interface Portion {
   dish: string
   course: number
@@ -26,6 +25,10 @@ export interface Portion {
   isFree?: boolean
   /** It was ready before more was ordered: no step brings it back. */
   isDone?: boolean
+  /** What the kitchen's paper says of it. */
+  paper?: { place: string; isHeld: boolean; isStopped?: boolean }
+  /** It was cooked before it was cancelled. */
+  wasCooked?: boolean
 }
 
 /** People who came together and have one bill. */
@@ -46,6 +49,8 @@ export interface Witness {
   seatings: Record<string, string>
   /** Orders that their customers have taken home: the food in them stays there. */
   handedOver: string[]
+  /** What a cook could not make sense of on a ticket. */
+  misread: string[]
 }
 
 export const newWitness = (): Witness => ({
@@ -54,6 +59,7 @@ export const newWitness = (): Witness => ({
   portions: [],
   seatings: {},
   handedOver: [],
+  misread: [],
 })
 
 /** What was seen of a moment, and what the screens show after it. */
@@ -106,12 +112,18 @@ export interface Seen {
   at: Place
   bill: Portion['bill']
   isFree: boolean
+  isOnPaper: boolean
 }
 
 /** Those that somebody means who has seen them, as far as they are there and can be meant. */
 export function meant({ portions }: Witness, seen: Seen, canBe: (portion: Portion) => boolean) {
   const isLike = (one: Portion) =>
-    Number(one.at === seen.at) + Number(one.bill === seen.bill) + Number(!!one.isFree === seen.isFree)
+    [
+      one.at === seen.at,
+      one.bill === seen.bill,
+      !!one.isFree === seen.isFree,
+      !!one.paper === seen.isOnPaper,
+    ].filter(Boolean).length
   return portions
     .filter(one => one.dish === seen.dish && one.at !== 'unsent' && (one.order ?? seen.order) === seen.order)
     .filter(canBe)
@@ -120,6 +132,12 @@ export function meant({ portions }: Witness, seen: Seen, canBe: (portion: Portio
 }
 
 /** They are neither cooked nor charged. */
-export function forget(witness: Witness, isMeant: (portion: Portion) => boolean) {
-  witness.portions = witness.portions.filter(portion => !isMeant(portion))
+export function cancel(witness: Witness, isMeant: (portion: Portion) => boolean) {
+  const isUnsent = (portion: Portion) => portion.at === 'unsent' && isMeant(portion)
+  witness.portions = witness.portions.filter(portion => !isUnsent(portion))
+  for (const portion of witness.portions.filter(isMeant))
+    if (portion.at !== 'cancelado') {
+      const wasCooked = ['en_pase', 'servido'].includes(portion.at)
+      Object.assign(portion, { at: 'cancelado', bill: 'given back', wasCooked })
+    }
 }
