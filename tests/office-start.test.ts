@@ -227,7 +227,7 @@ test('the welcome ticks what the restaurant has, until all is done', async () =>
   await shows('3/5', 'falta su modo ePOS')
   await welcome.getByRole('link', { name: 'Conectar impresora' }).click()
   await page.getByRole('button', { name: 'Activar modo ePOS' }).click()
-  await page.getByText('Impresora Cocina Gral. ya imprime').waitFor()
+  await page.getByText('Impresora Cocina Gral.: modo ePOS activado').waitFor()
   await page.goBack()
   await shows('4/5')
   await sql(`insert into comandas (local_id, tipo) values ($1::text::uuid, 'Mesa')`, id)

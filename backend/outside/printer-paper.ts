@@ -6,8 +6,8 @@ import { qrSquares } from '../../domain/qr-squares.ts'
 /** Dots across the paper: 48 characters of the usual font. */
 export const paperWidth = 576
 
-/** Five metres. */
-const longestPaper = 40_000
+/** Ten metres: a large party's order, twice. */
+const longestPaper = 80_000
 const mostCommands = 3000
 /** QR and bar codes. */
 const mostCodes = 5

@@ -137,12 +137,17 @@ export function failuresTab() {
       loading: 'Cargando...',
       skeleton: 'h-20',
       failed: 'Error',
-      empty: printsForKitchen()
-        ? 'No hay fallos de impresión en las últimas 24 horas. 🎉'
-        : 'Ninguna impresora imprime para cocina: las comandas se ven solo en sus pantallas.',
-      sign: printsForKitchen() ? 'check_circle' : 'print_disabled',
+      ...(printsForKitchen()
+        ? { empty: allIsWell(silent.length), sign: 'check_circle' }
+        : {
+            empty: 'Ninguna impresora imprime para cocina: las comandas se ven solo en sus pantallas.',
+            sign: 'print_disabled',
+          }),
     })}`
 }
+
+const allIsWell = (silent: number) =>
+  silent ? 'Ninguna comanda espera su ticket.' : 'No hay fallos de impresión en las últimas 24 horas. 🎉'
 
 const plural = (count: number, one: string, many: string) => `${count} ${count === 1 ? one : many}`
 

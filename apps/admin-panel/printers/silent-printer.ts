@@ -27,7 +27,7 @@ export const silentPrinterRow = ({ name, reason, mend }: SilentPrinter, mended: 
             @click=${() =>
               once(`mend ${name}`, async () => {
                 if (!(await mend())) return
-                showToast(`${name} ya imprime`)
+                showToast(`${name}: modo ePOS activado`)
                 await mended()
               })}
           >
