@@ -22,7 +22,7 @@ type Free = Pick<Rows['comandas'], 'id' | 'items' | 'mesa_id' | 'impresa_en' | '
 export default httpFunction('take-printing', async ({ comandas, pagina, como = '' }, caller, { db }) =>
   db.withAllRights(async query => {
     const isAgain = como === 'otra_vez'
-    await mustWorkWith(query, caller, comandas, isAgain ? ['Cajero', 'Camarero'] : ['Cajero'])
+    await mustWorkWith(query, caller, comandas, ['Cajero', 'Camarero'])
     const free = await query<Free>(
       `select id::text, items, mesa_id::text, impresa_en, impresion_dudosa,
          coalesce(device_imprimiendo = $2, false) as is_own from public.comandas

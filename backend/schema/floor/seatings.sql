@@ -199,7 +199,7 @@ end $$;
 
 /**
  * Cancels all that a table has not paid, and frees it. `p_comandas` are the orders that the person saw. The oldest one
- * takes the lines and amounts of the others and is the answer, for the kitchen's ticket; null when there was none.
+ * takes the lines and amounts of the others and is the answer, for the kitchen's screens; null when there was none.
  */
 create function public.rpc_cancelar_mesa(p_mesa_id uuid, p_sesion_id uuid, p_comandas uuid[]) returns jsonb
   language plpgsql security definer set search_path = '' as $$

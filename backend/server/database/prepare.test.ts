@@ -158,6 +158,44 @@ test('what cannot be is put right on the way, and orders for later keep their ho
   ])
 })
 
+test('what the kitchen has on paper is not printed again, and what it lacks still is', async () => {
+  const { driver, dataDir } = await database('028.sql.gz')
+  const soup = '{"nombre": "Sopa"}'
+  const flan = '{"nombre": "Flan", "estado_item": "en_espera", "anadido": 1}'
+  await driver.run(`
+    insert into public.locales (nombre, config_impresoras) values ('Mar', '{"kitchen": "10.0.0.5", "kitchen_epos": true}');
+    insert into public.mesas (local_id) select id from public.locales;
+    insert into public.comandas (local_id, mesa_id, idempotency_key, items)
+      select local_id, id, name, items::jsonb from public.mesas, (values
+        ('printed', '[${soup}]'), ('dessert lacks', '[${soup}, ${flan}]'), ('new', '[${soup}]'), ('for later', '[${soup}]')) o (name, items);
+    update public.comandas set impresa = true, impresa_hasta = 0 where idempotency_key = 'printed';
+    update public.comandas set impresa = false, impresa_hasta = 0 where idempotency_key = 'dessert lacks';
+    update public.comandas set mesa_id = null, tipo = 'Para Llevar', estado = 'pendiente_pago' where idempotency_key = 'for later';
+  `)
+  await prepareDatabase(driver, dataDir)
+  const lacking = (change = 'urgente = true') =>
+    driver.withAllRights(query =>
+      query(
+        `update public.comandas o set ${change} returning idempotency_key as name, private.owed_on_paper(o) as dishes,
+           sin_papel_desde is not null as is_missed`,
+      ),
+    )
+  const found = await lacking()
+  expect(found).toEqual(
+    expect.arrayContaining([
+      { name: 'printed', dishes: 0, is_missed: false },
+      { name: 'dessert lacks', dishes: 1, is_missed: true },
+      { name: 'new', dishes: 1, is_missed: true },
+      { name: 'for later', dishes: 0, is_missed: false },
+    ]),
+  )
+  expect(await lacking(`estado = 'en_cocina'`)).toContainEqual({
+    name: 'for later',
+    dishes: 1,
+    is_missed: true,
+  })
+})
+
 test('a schema that differs from the last release has a number that older versions know for newer', () => {
   const last = releases.at(-1) as string
   const { version, change } = versionOf(readSchema())
