@@ -140,6 +140,24 @@ test('the newest version stands, whatever arrives last', async () => {
   expect(told).toEqual(['- → -', '3 → 3'])
 })
 
+test('an answer that names some columns stands, though word of what others did before comes later', async () => {
+  const first = await addTable('1')
+  await tables.refresh()
+  const { id, version } = first
+  const step = { done: true, error: null, rows: [{ id, version: version + 2, pax: 4 }] }
+  await tables.show(
+    [id],
+    () => ({ pax: 4 }),
+    async () => step,
+  )
+  const hear = (now: Partial<Table>) =>
+    tables.hear({ table: 'mesas', event: 'UPDATE', new: { ...first, ...now }, old: first })
+  hear({ version: version + 1, numero_mesa: '7' })
+  expect(shown()).toEqual(['1: 4'])
+  hear({ version: version + 2, numero_mesa: '7', pax: 4 })
+  expect(shown()).toEqual(['7: 4'])
+})
+
 test('a read repairs what was missed, and takes nothing away that came after it was asked for', async () => {
   const [freed, moved] = [await addTable('1'), await addTable('2')]
   await tables.refresh()

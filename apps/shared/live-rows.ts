@@ -73,8 +73,11 @@ export function liveRows<Name extends Versioned, Row extends LiveRow>(
   type Step = (row: Row) => Partial<Row> | null
   type Sent = Outcome<Row>
 
-  /** As they are stored, each with the moment at which it was last heard of. */
-  const stored = new Map<string, { row: Row; heard: number; deleted?: boolean }>()
+  /**
+   * As they are stored, each with the moment at which it was last heard of. Of a later version than the row's own some columns
+   * may be `known` already.
+   */
+  const stored = new Map<string, { row: Row; heard: number; known?: number; deleted?: boolean }>()
   /** Steps of this page that are still to be stored. They stand on top of what is. */
   const steps = new Map<string, { step: Step; written: Promise<unknown> }[]>()
   /** What a step is being written on. A newer row may hold the step already: it shows once there is an answer. */
@@ -138,7 +141,7 @@ export function liveRows<Name extends Versioned, Row extends LiveRow>(
 
   function store(row: Row) {
     const last = stored.get(row.id)
-    const isNewer = !last || last.row.version < row.version
+    const isNewer = !last || (last.row.version < row.version && (last.known ?? 0) <= row.version)
     stored.set(row.id, { ...(isNewer ? { row } : last), heard: ++moment })
   }
 
@@ -276,7 +279,7 @@ export function liveRows<Name extends Versioned, Row extends LiveRow>(
     if (!last || last.row.version >= changed.version) return
     const isAll = last.row.version === changed.version - 1
     const row = { ...last.row, ...changed, version: isAll ? changed.version : last.row.version }
-    stored.set(changed.id, { ...last, row, heard: ++moment })
+    stored.set(changed.id, { ...last, row, known: changed.version, heard: ++moment })
   }
 
   /** A change of one row, written on the row as it stands by then. */

@@ -47,9 +47,8 @@ export function stepOn<Row extends StepOrder>(
   const body = { comandas: ids, paso: stepAsSent(step), clave: idempotencyKey() }
   const send = async (tries = 3): Promise<Outcome> => {
     const { data, error } = await backendClient.functions.invoke('take-step', body)
-    const isWorthIt = patient
-      ? error?.code === 'network'
-      : tries > 1 && (error?.inDoubt || error?.code === '40P01')
+    const isWorthIt =
+      (patient && error?.code === 'network') || (tries > 1 && (error?.inDoubt || error?.code === '40P01'))
     if (error && isWorthIt) {
       if (patient) await new Promise(resolve => setTimeout(resolve, patience))
       return send(tries - 1)

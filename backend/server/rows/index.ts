@@ -109,6 +109,7 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
   })
 
   app.patch('/:table', async (request: RowsRequest, reply) => {
+    if (request.params.table === 'comandas') throw fromOldPage()
     const changes = asObject(request.body)
     return change(request, reply, ({ statement, selection }) => updateSql(statement, selection, changes))
   })
@@ -251,6 +252,10 @@ function isOneById(conditions: Condition[]) {
     !only.not
   )
 }
+
+/** Pages say what somebody did to an order. One that writes its row has been open since before an update. */
+const fromOldPage = () =>
+  new RequestError(403, '42501', 'Recarga la página: hay una versión nueva, y esta ya no puede guardar.')
 
 const nothingChanged = (method: string) =>
   new RequestError(

@@ -257,6 +257,11 @@ describe('changing', () => {
     })
   })
 
+  test('a page from before an update, which still writes orders itself, is told to load the new one', async () => {
+    const { status, json } = await ask('PATCH', `comandas?id=eq.${day}`, { body: { estado: 'listo' } })
+    expect([status, json.message]).toEqual([403, expect.stringContaining('Recarga la página')])
+  })
+
   test('reads an added row back with its embedded tables', async () => {
     const { json } = await ask('POST', 'pases?select=id,cartas(nombre)', {
       body: { id: 9, carta_id: day, nombre: 'Café' },
