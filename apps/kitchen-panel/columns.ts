@@ -8,6 +8,7 @@ import { keepPlace } from './keep-place.ts'
 
 interface Measured {
   card: HTMLElement
+  height: number
   elements: HTMLElement[]
   /** Where each of them stands in the undivided card. */
   tops: number[]
@@ -46,12 +47,14 @@ export function arrangeCards() {
 function measure(card: HTMLElement) {
   const elements = [...card.getElementsByClassName('piece')] as HTMLElement[]
   const tops = elements.map(piece => piece.offsetTop)
+  const height = card.offsetHeight
   const pieces = elements.map((piece, place) => ({
-    height: (tops[place + 1] ?? card.offsetHeight) - tops[place],
+    height: (tops[place + 1] ?? height) - tops[place],
     leads: piece.classList.contains('leads'),
   }))
-  const made: Measured = { card, elements, tops, pieces }
+  const made: Measured = { card, height, elements, tops, pieces }
   measured.set(card, made)
+  heights.observe(card)
   return made
 }
 
@@ -74,12 +77,17 @@ function divide(measured: Measured, parts: Part[], step: number) {
   })
 }
 
-/** Cards grow or shrink when the letters have arrived, and in another window. */
-function measureAll() {
-  measured = new WeakMap()
-  arrangeCards()
-}
+/** Cards grow or shrink when the letters have arrived, which Safari tells nobody. */
+const heights = new ResizeObserver(cards => {
+  const others = cards.filter(
+    ({ target }) => measured.get(target)?.height !== (target as HTMLElement).offsetHeight,
+  )
+  for (const { target } of others) measured.delete(target)
+  if (others.length) arrangeCards()
+})
 
 afterDrawing(arrangeCards)
-document.fonts.addEventListener('loadingdone', measureAll)
-addEventListener('resize', measureAll)
+addEventListener('resize', () => {
+  measured = new WeakMap()
+  arrangeCards()
+})

@@ -4,11 +4,12 @@ import { html } from 'lit-html'
 /** Shorter words fit into every line of the board. */
 const longWord = /\p{L}{10,}/gu
 
-/** Before the consonants that begin a syllable: "PRE-SA", "CAL-DO"; never a single letter by itself. */
-const syllableStart =
-  /(?<=\p{L}{2})(?<![BCFGP](?=[LR])|[DT](?=R)|C(?=H)|L(?=L)|R(?=R))(?=(?:[BCFGP][LR]|[DT]R|CH|LL|RR|[B-DF-HJ-NP-TV-ZÑ])[AEIOUÁÉÍÓÚÜ])/giu
+/** The consonants that begin a syllable, with the vowel after them: "PRE-SA", "CAL-DO". */
+const syllableStart = /(?:[BCFGP][LR]|[DT]R|CH|LL|RR|[B-DF-HJ-NP-TV-ZÑ])(?=[AEIOUÁÉÍÓÚÜ])/giu
 
-export const syllablesOf = (word: string) => word.split(syllableStart)
+/** Never a single letter by itself. */
+export const syllablesOf = (word: string) =>
+  word.replace(syllableStart, (start, place) => (place < 2 ? start : `-${start}`)).split('-')
 
 /** The hyphens are no part of the text: whoever copies or searches it finds the words whole. */
 export function breakable(text: string) {
