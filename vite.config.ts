@@ -15,16 +15,21 @@ export default defineConfig({
   root: apps,
   plugins: [
     onlyUsedIcons(),
-    tailwindcss(),
+    // whole at first, so that the next one still finds together what belongs together
+    tailwindcss({ optimize: false }),
+    readableWithoutMixing(),
     noPageScans(),
     onlyLatinLetters(),
     publicPages(),
+    tellTooOld(),
     pageVersion(),
     compressedCopies(),
   ],
   build: {
     outDir: '../dist',
     emptyOutDir: true,
+    // many a till is an iPad that gets no newer system
+    target: ['chrome111', 'firefox114', 'safari16.3'],
     // an error on a handset names its line in the sources
     sourcemap: true,
     rolldownOptions: {
@@ -134,6 +139,19 @@ function noPageScans(): Plugin {
 }
 
 /**
+ * Safari before 16.2 mixes no colours and would take the first one whole: on a ground with a touch of red all of it would be
+ * red, and red words on it gone. There a ground gets the colour of which it has the most.
+ */
+function readableWithoutMixing(): Plugin {
+  const mixed =
+    /(background(?:-color)?|--btn-bg): [^;]+;(\s*}?\s*@supports \(color: color-mix\(in lab, red, red\)\) {\s*(?:[^{};]+{\s*)?\1: color-mix\(\s*in \w+,[^;%]+ [1-4]?\d%,\s*([^;]+)\);)/g
+  return {
+    name: 'readable-without-mixing',
+    transform: (code, id) => (id.endsWith('.css') ? code.replace(mixed, '$1: $3;$2') : null),
+  }
+}
+
+/**
  * A single arrow or tick would bring the font's part for signs, which is twice as large as all its letters. The device has its
  * own for those, and for names in other alphabets.
  */
@@ -145,6 +163,31 @@ function onlyLatinLetters(): Plugin {
       id.endsWith('.css')
         ? code.replace(/@font-face\s*\{[^{}]*inter-(extra|cyrillic|greek|vietnamese)[^{}]*\}/g, '')
         : null,
+  }
+}
+
+/**
+ * A browser that does not know the height of a phone's screen (Safari before 15.4, Chrome before 108) lacks much else: the page
+ * may stay empty. Then it says so without any script.
+ */
+function tellTooOld(): Plugin {
+  const look = 'margin:0;padding:1rem;background:#b42323;color:#fff;font:600 1.125rem/1.4 sans-serif'
+  return {
+    name: 'tell-too-old',
+    transformIndexHtml: () => [
+      {
+        tag: 'style',
+        children: `.too-old{${look}}@supports (height:100dvh){.too-old{display:none}}`,
+        injectTo: 'head',
+      },
+      {
+        tag: 'p',
+        attrs: { class: 'too-old' },
+        children:
+          'Este navegador es demasiado antiguo para esta página. Actualiza el dispositivo, o ábrela en otro más nuevo.',
+        injectTo: 'body-prepend',
+      },
+    ],
   }
 }
 

@@ -1,8 +1,31 @@
 /**
- * What the pages use and an iPad that gets no newer system than iPadOS 16 does not know. Many a till stands on one: without
- * this its first message would stop whatever was under way.
+ * What the pages use and the Safari of an iPhone or iPad since iOS 15.4 does not know. Many a till stands on one that gets no
+ * newer system: without this its first request would fail, or its first message stop whatever was under way.
  */
 if (globalThis.HTMLElement && !('popover' in HTMLElement.prototype)) bringPopovers()
+
+AbortSignal.timeout ??= milliseconds => {
+  const request = new AbortController()
+  setTimeout(() => request.abort(), milliseconds)
+  return request.signal
+}
+
+const onCopy = (change: 'sort' | 'reverse' | 'splice') =>
+  function (this: unknown[], ...how: unknown[]) {
+    const copy = [...this]
+    Reflect.apply(copy[change], copy, how)
+    return copy
+  }
+const copies = {
+  toSorted: onCopy('sort'),
+  toReversed: onCopy('reverse'),
+  toSpliced: onCopy('splice'),
+  with(this: unknown[], place: number, one: unknown) {
+    return this.toSpliced(place, 1, one)
+  },
+}
+for (const [name, value] of Object.entries(copies))
+  if (!(name in Array.prototype)) Object.defineProperty(Array.prototype, name, { value })
 
 URL.canParse ??= (address, base) => {
   try {
@@ -12,10 +35,14 @@ URL.canParse ??= (address, base) => {
   }
 }
 
-if (globalThis.Element)
+if (globalThis.Element) {
   Element.prototype.checkVisibility ??= function (this: Element) {
     return this.getClientRects().length > 0 && getComputedStyle(this).visibility === 'visible'
   }
+  HTMLFormElement.prototype.requestSubmit ??= function (this: HTMLFormElement) {
+    if (this.reportValidity()) this.dispatchEvent(new Event('submit', { bubbles: true, cancelable: true }))
+  }
+}
 
 /** Menus and messages over the page. They lie under a dialog that is open. */
 function bringPopovers() {

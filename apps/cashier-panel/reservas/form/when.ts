@@ -61,7 +61,7 @@ function dateChoice(entry: Entry) {
           type="date"
           aria-label="Otra fecha"
           .value=${fecha}
-          @click=${({ target }: Event) => (target as HTMLInputElement).showPicker()}
+          @click=${({ target }: Event) => (target as HTMLInputElement).showPicker?.()}
           @change=${({ target }: Event) => setDate(entry, (target as HTMLInputElement).value)}
         />
       </label>
