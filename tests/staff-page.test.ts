@@ -287,11 +287,14 @@ test('a tablet with the time zone of its factory and a wrong clock shows the tim
     .toBe(true)
 })
 
-test('an old iPad, which knows no popovers, opens the menu and goes on after a message', async () => {
+test('an old iPad, which knows neither popovers nor the limit of a request, opens the menu and goes on after a message', async () => {
   const { page } = await signInEva('Casa Rita', { rol: 'Camarero' })
   await page.addInitScript(() => {
     for (const name of ['popover', 'showPopover', 'hidePopover', 'togglePopover'])
       Reflect.deleteProperty(HTMLElement.prototype, name)
+    for (const name of ['toSorted', 'toReversed', 'toSpliced', 'with'])
+      Reflect.deleteProperty(Array.prototype, name)
+    Reflect.deleteProperty(AbortSignal, 'timeout')
     // nor does this browser's own button open one now
     addEventListener('click', event => event.preventDefault(), true)
   })

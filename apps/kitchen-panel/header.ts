@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { toggleFullScreen } from '../shared/full-screen.ts'
 import { icon } from '../shared/icon.ts'
+import { isHeard } from '../shared/tones.ts'
 import { clock } from './clock.ts'
 import { showHistory } from './history.ts'
 import { moduleButton } from './kitchen-module.ts'
@@ -48,12 +49,7 @@ export const header = () => html`
       )}
     </div>
     ${tool({ sign: 'history', title: 'Historial', tap: showHistory, isNamed: true })}
-    ${tool({
-      sign: page.soundEnabled ? 'notifications_active' : 'notifications_off',
-      title: page.soundEnabled ? 'Silenciar sonido' : 'Activar sonido',
-      tap: toggleSound,
-      look: page.soundEnabled ? 'text-primary' : 'opacity-60',
-    })}
+    ${page.start === 'running' && page.soundEnabled && !isHeard() ? quietBell : bell()}
     ${tool({
       sign: page.hideWaiting ? 'visibility_off' : 'visibility',
       title: 'Ocultar/Mostrar platos "Para más tarde"',
@@ -65,6 +61,19 @@ export const header = () => html`
     ${moduleButton()}
     <span id="zv-topbar-slot"></span>
   </header>`
+
+const bell = () =>
+  tool({
+    sign: page.soundEnabled ? 'notifications_active' : 'notifications_off',
+    title: page.soundEnabled ? 'Silenciar sonido' : 'Activar sonido',
+    tap: toggleSound,
+    look: page.soundEnabled ? 'text-primary' : 'opacity-60',
+  })
+
+/** Any touch on the page will do. */
+const quietBell = html`<button class="btn btn-warning">
+  ${icon('notifications_off')} Toca para que suene
+</button>`
 
 const stationTab = (id: string, label: unknown, isOn: boolean) => html`
   <button

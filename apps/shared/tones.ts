@@ -1,4 +1,5 @@
 /** Sounds made of tones, without files: `playTones([{ notes: [[0, 880]], volume: 0.3, lasts: 0.4 }])`. */
+import { redraw } from './draw.ts'
 
 export interface Tone {
   wave?: 'sine' | 'triangle'
@@ -12,19 +13,28 @@ export interface Tone {
 
 let output: AudioContext | undefined
 
-/** Fails when the browser keeps a page quiet that nobody has touched yet. */
+/** Whether the page is heard. The browser keeps it quiet until somebody touches it, and a phone during a call. */
+export const isHeard = () => output?.state === 'running'
+
+/** An iPhone plays nothing by itself that did not begin with a touch: from the first one on the output is open. */
+export function openOutput() {
+  if (!output) {
+    output = new AudioContext()
+    output.onstatechange = redraw
+  }
+  if (!isHeard()) output.resume().catch(() => {})
+  return output
+}
+
+for (const touch of ['touchend', 'click', 'keydown']) addEventListener(touch, openOutput, true)
+
+/** Fails when the browser keeps the page quiet. What has been missed does not sound later. */
 export async function playTones(tones: Tone[]) {
-  output ??= new AudioContext()
-  // a phone stops it for a call, and while it sleeps
-  if (output.state !== 'running') output.resume().catch(() => {})
+  const output = openOutput()
+  if (!isHeard()) await Promise.race([output.resume(), new Promise(resolve => setTimeout(resolve, 300))])
+  if (!isHeard()) throw new Error('The browser does not let this page sound yet.')
   const now = output.currentTime
   for (const tone of tones) play(output, now, tone)
-  await new Promise(resolve => setTimeout(resolve, 300))
-  if (output?.state === 'running') return
-  // closed, or all that has been missed would sound at the first touch
-  void output?.close()
-  output = undefined
-  throw new Error('The browser does not let this page sound yet.')
 }
 
 function play(output: AudioContext, now: number, { wave = 'sine', notes, volume, lasts }: Tone) {

@@ -7,6 +7,9 @@ const bell = new Audio()
 // it is a quarter of all that the page loads, and the first call may be an hour away
 bell.preload = 'none'
 bell.src = new URL('./call-bell.wav', import.meta.url).href
+// an iPhone plays later only what a touch has made ready
+for (const touch of ['touchend', 'click'])
+  addEventListener(touch, () => bell.paused && bell.load(), { capture: true, once: true })
 
 /** A table has changed: rings when it calls and did not call before. */
 export function ringForCall(before?: Table, now?: Table) {
