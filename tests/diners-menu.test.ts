@@ -35,6 +35,19 @@ test('options and quantity make the total, and go into the cart of the table', a
   await page.context().close()
 })
 
+test('a request that gets lost at the start leaves out neither the restaurant nor the sauces', async () => {
+  const page = await openDiner(browser, service, '5')
+  for (const lost of ['rpc/rpc_carta_mesa', 'productos?*', 'modificadores?*'])
+    await page.route(`**/rest/${lost}`, route => route.abort(), { times: 1 })
+  await page.reload()
+  await page.getByText('Sin conexión. Seguimos intentándolo').waitFor()
+  await page.getByRole('button', { name: 'VER LA CARTA' }).click()
+  await page.getByRole('button', { name: 'Ahora no' }).click()
+  await page.getByRole('button', { name: 'Añadir Croquetas de jamón' }).click()
+  await page.getByRole('group', { name: 'Salsa' }).waitFor()
+  await page.context().close()
+})
+
 test('a dish that sells out stays in its place, and comes back', async () => {
   const page = await openDiner(browser, service, '5')
   const add = page.getByRole('button', { name: 'Añadir Calamares a la andaluza' })

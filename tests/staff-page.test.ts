@@ -5,7 +5,7 @@ import { sizes } from './support/browser.ts'
 import { enterPin } from './support/pin.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 
-startSite()
+startSite({ settings: { COMPANY_EMAIL: 'hola@servicio.test' } })
 
 /** A restaurant with one waiter, Eva, and the page on which she has just signed in. */
 async function signInEva(restaurant: string, { rol = 'Camarero', logo = '' } = {}) {
@@ -61,6 +61,33 @@ test('whoever has no session, no post at the back office, or has left the team i
   await page.getByText('Introduce tu PIN').waitFor()
   await page.getByText('Tu sesión ha terminado').waitFor()
 })
+
+test('staff whose restaurant is closed by those who run the service are told so, and whom to write to', async () => {
+  const { page, id } = await signInEva('Casa Blas')
+  await pill(page, 'Eva').waitFor()
+  await sql('update locales set eliminado_el = now() where id = $1::text::uuid', id)
+  const notice = page.getByRole('dialog', { name: 'Este restaurante está cerrado' })
+  await notice.getByText('hola@servicio.test').waitFor()
+  await page.evaluate(() => sessionStorage.clear())
+  await page.reload()
+  await page.getByText(/ya no está en Zantivo.*hola@servicio.test/).waitFor()
+})
+
+test.each(['Camarero', 'Cajero'])(
+  'a start without an answer says so to a %s, and goes on when there is one',
+  async rol => {
+    const { page } = await signInEva(`Casa ${rol}`, { rol })
+    await page.route('**/rest/**', route => route.abort())
+    await page.clock.install()
+    await page.reload()
+    await page.clock.runFor(11_000)
+    const notice = page.getByText('Sin conexión: no se han podido leer las mesas')
+    await notice.waitFor()
+    await page.unrouteAll({ behavior: 'wait' })
+    await page.clock.runFor(11_000)
+    await notice.waitFor({ state: 'detached' })
+  },
+)
 
 test('a second tab stays with its person when somebody else enters in the first, and asks when it is loaded again', async () => {
   const { page: first, id } = await signInEva('Casa Mar')

@@ -4,9 +4,11 @@ import { isOffered } from '../../domain/set-menus/menu.ts'
 import { momentOf } from '../../domain/wall-clock.ts'
 import type { Change, Channel } from '../shared/backend/channel.ts'
 import { backendClient } from '../shared/backend/index.ts'
+import type { BackendError } from '../shared/backend/request.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { takeCurrencyOf } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
+import { oneAtATime } from '../shared/one-at-a-time.ts'
 import { remember, remembered } from '../shared/tab-memory.ts'
 import { isReloaded } from './device.ts'
 import { type MenuCourse, type OfferedMenu, page, type TableNow } from './state.ts'
@@ -15,9 +17,20 @@ import { inOwnLanguage, ownTranslations, translated, withCoursesTranslated } fro
 /** Answers whether there is such a table. */
 export async function openTable(token: string) {
   backendClient.atTable(token)
-  const error = await readRestaurant()
-  if (error) throw error
+  await untilRead(readRestaurant)
   return page.table !== null
+}
+
+/**
+ * What answers why it could not be read is asked for again: without one of its parts the menu would be empty, or a steak be
+ * ordered without its cooking point.
+ */
+async function untilRead(read: () => Promise<BackendError | null>) {
+  while (await read()) {
+    if (page.screen === 'starting') page.words = 'Sin conexión. Seguimos intentándolo...'
+    redraw()
+    await new Promise(resolve => setTimeout(resolve, 2000 + 1000 * Math.random()))
+  }
 }
 
 /** The restaurant, and what it offers at its tables besides the menu. Answers why it could not be read. */
@@ -35,43 +48,45 @@ async function readRestaurant() {
 const productColumns =
   'id, nombre, activo, descripcion, precio_base, precio_tipo, precio_por_kg, unidad_peso, imagen_url, categoria_id, destacado, solo_menus, alergenos, es_vegano, es_vegetariano, modificadores_ids, productos_relacionados'
 
-/** A part that cannot be read stays as it was. */
-export async function loadMenu() {
-  await Promise.all([readCategories(), readProducts(), readGroups(), loadSetMenus()])
+export const loadMenu = oneAtATime(async () => {
+  await Promise.all([readCategories, readProducts, readGroups, loadSetMenus].map(untilRead))
   menuReadAt = Date.now()
-}
+})
 
 async function readCategories() {
-  const { data } = await backendClient
+  const { data, error } = await backendClient
     .from('categorias')
     .select(`id, nombre, parent_id, ${ownTranslations()}`)
     .eq('local_id', page.restaurant?.id as string)
     .order('orden')
     .order('nombre')
   if (data) page.categories = translated(data)
+  return error
 }
 
 async function readProducts() {
-  const { data } = await backendClient
+  const { data, error } = await backendClient
     .from('productos')
     .select(`${productColumns}, ${ownTranslations()}`)
     .eq('local_id', page.restaurant?.id as string)
     .eq('activo', true)
     .order('nombre')
-  if (!data) return
+  if (!data) return error
   const offered = new Map(translated(data).map(product => [product.id, product]))
   // what has sold out meanwhile says so where it stands
   const known = page.products.map(before => offered.get(before.id) ?? { ...before, activo: false })
   for (const { id } of known) offered.delete(id)
   page.products = [...known, ...offered.values()]
+  return null
 }
 
 async function readGroups() {
-  const { data } = await backendClient
+  const { data, error } = await backendClient
     .from('modificadores')
     .select('id, nombre, tipo, opciones')
     .eq('local_id', page.restaurant?.id as string)
   if (data) page.modifierGroups = data
+  return error
 }
 
 /** The office changes many at once, and all phones hear of it: they ask a little later, each at a moment of its own. */
@@ -93,7 +108,7 @@ export const onSetMenus = (listen: () => void) => void menuListeners.push(listen
 
 export async function loadSetMenus() {
   const texts = ownTranslations()
-  const { data } = await backendClient
+  const { data, error } = await backendClient
     .from('menus')
     .embedding<{ menu_pases: MenuCourse[] }>()
     .select(
@@ -108,9 +123,10 @@ export async function loadSetMenus() {
     .eq('solo_camarero', false)
     .order('orden')
     .order('creado_el')
-  if (!data) return
+  if (!data) return error
   page.setMenus = translated(data as unknown as typeof page.setMenus).map(withCoursesTranslated)
   for (const listen of menuListeners) listen()
+  return null
 }
 
 /** Those in their hours: lunch begins and ends while the page is open. */
@@ -225,10 +241,16 @@ export function followTable() {
   const readMissed = afterChanges(loadMenu)
   backendClient
     .channel(`menus-watch-${local}`)
-    .onChange({ table: 'menus', filter: `local_id=eq.${local}` }, () => loadSetMenus().then(redraw))
+    .onChange({ table: 'menus', filter: `local_id=eq.${local}` }, () => untilRead(loadSetMenus).then(redraw))
     .onChange({ table: 'productos', filter: `local_id=eq.${local}` }, hearProduct)
-    .onChange({ table: 'categorias', filter: `local_id=eq.${local}` }, afterChanges(readCategories))
-    .onChange({ table: 'modificadores', filter: `local_id=eq.${local}` }, afterChanges(readGroups))
+    .onChange(
+      { table: 'categorias', filter: `local_id=eq.${local}` },
+      afterChanges(() => untilRead(readCategories)),
+    )
+    .onChange(
+      { table: 'modificadores', filter: `local_id=eq.${local}` },
+      afterChanges(() => untilRead(readGroups)),
+    )
     .join(status => {
       if (status !== 'SUBSCRIBED') return
       // the menu has just been read, but not after an interruption

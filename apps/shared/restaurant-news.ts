@@ -2,6 +2,7 @@
 import type { Rows } from '../../domain/rows.ts'
 import { goByClockOf, ownTimeZone } from '../../domain/wall-clock.ts'
 import { backendClient } from './backend/index.ts'
+import { tellClosed } from './closed.ts'
 import { currency, takeCurrency } from './currency.ts'
 import { redraw } from './draw.ts'
 import { showToast } from './toast.ts'
@@ -10,12 +11,13 @@ type Told = Pick<Rows['locales'], 'config_fiscal' | 'zona_horaria'>
 
 export function followRestaurant(restaurant: string) {
   const read = async () => {
-    const { data } = await backendClient
+    const { data, error } = await backendClient
       .from('locales')
       .select('config_fiscal, zona_horaria')
       .eq('id', restaurant)
       .maybeSingle()
     if (data) hear(data)
+    else if (!error && (await isClosed(restaurant))) tellClosed()
   }
   backendClient
     .channel('restaurant-news')
@@ -24,6 +26,11 @@ export function followRestaurant(restaurant: string) {
     )
     // what was set while nothing was heard
     .join(status => status === 'SUBSCRIBED' && read())
+}
+
+async function isClosed(restaurant: string) {
+  const { data } = await backendClient.rpc('get_public_local', { p_local_id: restaurant })
+  return data?.length === 0
 }
 
 function hear({ config_fiscal, zona_horaria }: Told) {

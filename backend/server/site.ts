@@ -77,6 +77,7 @@ const publicSettings = ({ settings, tokens }: Ground) => ({
   whatsAppUrl: settings.whatsAppUrl ?? '',
   recipePhotoUrl: settings.recipePhotoUrl ?? '',
   privacyUrl: settings.privacyUrl,
+  contact: settings.company.COMPANY_EMAIL,
   knowsGoogle: settings.google !== null,
   analyticsId: settings.analytics?.id ?? '',
   analyticsUrl: settings.analytics?.url ?? '',

@@ -1,5 +1,6 @@
 /** The login screen: the owner's e-mail and password, or a Google account. */
 import { html, nothing } from 'lit-html'
+import { whomToAsk } from '../../shared/closed.ts'
 import { answerLines, sendButton, textsOf } from '../../shared/sign-in/fields.ts'
 import { googleButton } from '../../shared/sign-in/google-button.ts'
 import { signedInEmail, signIn } from './account.ts'
@@ -45,11 +46,13 @@ async function enter(event: SubmitEvent) {
   })
 }
 
+export const isGone = () => `El restaurante de este dispositivo ya no está en Zantivo. ${whomToAsk()}`
+
 async function openEmployees() {
   show('loading')
   const found = await openPinPadOf(page.employeesOf as string)
   if (found === 'open') return
   show('login', {
-    error: found === 'missing' ? 'El restaurante de este dispositivo ya no está en Zantivo.' : '',
+    error: found === 'missing' ? isGone() : '',
   })
 }

@@ -11,6 +11,7 @@ import { session } from '../../shared/session.ts'
 import { hearReturningLinks } from '../../shared/shell.ts'
 import { signedInEmail, signOut } from './account.ts'
 import { comeBackFromGoogle, handleAuthDeepLink } from './google.ts'
+import { isGone } from './login.ts'
 import { enterAsOwner } from './owner.ts'
 import { checkPin, enterAs, openPinPadOf } from './pin-pad.ts'
 import { page, show, tellTrouble } from './state.ts'
@@ -88,7 +89,10 @@ async function openRestaurantOfDevice(email: string | null) {
     return true
   }
   const restaurant = bound || chosen
-  return restaurant !== null && (await openPinPadOf(restaurant)) === 'open'
+  const found = restaurant && (await openPinPadOf(restaurant))
+  if (found !== 'missing' || email) return found === 'open'
+  show('login', { error: isGone() })
+  return true
 }
 
 function forget(...keys: string[]) {

@@ -1,5 +1,6 @@
 /** The road of an owner who has signed in: to the own restaurant, or to a new one. */
 import { backendClient } from '../../shared/backend/index.ts'
+import { whomToAsk } from '../../shared/closed.ts'
 import { addressOf } from '../../shared/panels.ts'
 import { manager, rememberRestaurant } from '../../shared/session.ts'
 import { readRestaurants } from '../restaurants/mine.ts'
@@ -90,8 +91,7 @@ async function turnAwaySuspended(): Promise<boolean> {
   await signOut()
   forgetWaitingRestaurant()
   show('login', {
-    error:
-      'Tu cuenta ha sido suspendida por el administrador. Contacta con soporte si crees que es un error.',
+    error: `Tu cuenta ha sido suspendida por el administrador. ${whomToAsk()}`,
   })
   return true
 }

@@ -47,13 +47,18 @@ export async function connectBackend(options: ConnectOptions = {}): Promise<Back
   return backendClient
 }
 
-/** Without an answer the page starts all the same; its requests then say that there is no connection. */
+/** Without an answer the page starts all the same, and has its settings as soon as there is one. */
 async function readSettings(): Promise<BackendSettings> {
-  try {
-    const answer = await fetch('/settings.json')
-    hearTime(answer.headers.get('date'))
-    return await answer.json()
-  } catch {
-    return { backendUrl: '', backendAnonKey: '' }
+  const settings = { backendUrl: '', backendAnonKey: '' }
+  const read = async () => {
+    try {
+      const answer = await fetch('/settings.json')
+      hearTime(answer.headers.get('date'))
+      Object.assign(settings, await answer.json())
+    } catch {
+      setTimeout(read, 5000)
+    }
   }
+  await read()
+  return settings
 }

@@ -36,6 +36,8 @@ export interface BackendSettings {
   /** Where a conversation on WhatsApp opens; empty for its usual address. */
   whatsAppUrl?: string
   recipePhotoUrl?: string
+  /** The address of those who run the service; empty where nobody has set it. */
+  contact?: string
   /** The page on privacy that guests accept. */
   privacyUrl?: string
   /** People can sign in with their Google account. */

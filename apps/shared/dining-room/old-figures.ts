@@ -26,7 +26,12 @@ document.addEventListener('visibilitychange', () => {
   line.silentSince &&= serviceTime()
 })
 
-export const showsOldFigures = () => line.readAt > 0 && line.silentSince > 0 && isCutOff(line.silentSince)
+export const showsOldFigures = () => line.silentSince > 0 && isCutOff(line.silentSince)
+
+const consequences = () =>
+  line.readAt
+    ? 'los importes pueden haber cambiado.'
+    : 'no se han podido leer las mesas. Se sigue intentando...'
 
 export const oldFiguresNotice = () =>
-  showsOldFigures() ? cutOffNotice(line.readAt, 'los importes pueden haber cambiado.') : nothing
+  showsOldFigures() ? cutOffNotice(line.readAt, consequences()) : nothing
