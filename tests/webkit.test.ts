@@ -67,6 +67,12 @@ describe.runIf(hasWebKit)('on iPhones and iPads', () => {
     expect(await kitchen.run('return tones')).toBeGreaterThan(0)
   })
 
+  test('a screen that is switched on again shows its dishes, and a finger brings them to the pass', async () => {
+    await kitchen.open(`${service.url}/kitchen-panel/`)
+    await kitchen.press('CROQUETAS')
+    await kitchen.see('EN PASE')
+  })
+
   test('the table pays', async () => {
     await waiter.press('1')
     await waiter.press('Pulsa para revisar pedido')

@@ -15,13 +15,18 @@ export const hasWebKit = ['WebKitWebDriver', 'Xvfb'].every(isInstalled)
 
 const patience = 20_000
 
-/** What can be pressed here, by the words on it or read out for it. What lies further down is drawn once it is in sight. */
+/**
+ * What a finger can press here, by the words on it or read out for it. What lies further down is drawn once it is in sight; what
+ * is cut off or covered is not found.
+ */
 const findPressable = `
   const found = [...document.querySelectorAll('button, a, summary, input, [role=button]')].find(element =>
     element.checkVisibility() &&
     [element.ariaLabel, element.innerText, element.labels?.[0]?.innerText].some(words => words?.includes(arguments[0])))
-  found?.scrollIntoView({ block: 'center' })
-  return found`
+  if (!found) return null
+  found.scrollIntoView({ block: 'center' })
+  const { x, y, width, height } = found.getBoundingClientRect()
+  return found.contains(document.elementFromPoint(x + width / 2, y + height / 2)) ? found : null`
 
 export async function openWebKit({ width, height }: { width: number; height: number }) {
   const screen = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1200x24'], {
