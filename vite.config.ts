@@ -144,7 +144,7 @@ function noPageScans(): Plugin {
  */
 function readableWithoutMixing(): Plugin {
   const mixed =
-    /(background(?:-color)?|--btn-bg): [^;]+;(\s*}?\s*@supports \(color: color-mix\(in lab, red, red\)\) {\s*(?:[^{};]+{\s*)?\1: color-mix\(\s*in \w+,[^;%]+ [1-4]?\d%,\s*([^;]+)\);)/g
+    /(background(?:-color)?|--btn-bg|--tw-gradient-from): [^;]+;(\s*}?\s*@supports \(color: color-mix\(in lab, red, red\)\) {\s*(?:[^{};]+{\s*)?\1: color-mix\(\s*in \w+,[^;%]+ [1-4]?\d%,\s*([^;]+)\);)/g
   return {
     name: 'readable-without-mixing',
     transform: (code, id) => (id.endsWith('.css') ? code.replace(mixed, '$1: $3;$2') : null),

@@ -5,6 +5,7 @@
 import { afterDrawing } from '../shared/draw.ts'
 import { fillColumns, type Part, type Piece } from './fill-columns.ts'
 import { keepPlace } from './keep-place.ts'
+import { watchEnd } from './more-orders.ts'
 
 interface Measured {
   card: HTMLElement
@@ -42,6 +43,7 @@ export function arrangeCards() {
     divide(card, places[place], step)
   })
   keepPlace()
+  watchEnd(cards.at(-1)?.elements.at(-1))
 }
 
 function measure(card: HTMLElement) {

@@ -6,7 +6,7 @@
  *   board.ts              the cards in their order (board-order.ts); card.ts draws one (card-view.ts says what it shows),
  *                         dish-row.ts a dish, syllables.ts breaks its long words
  *                         column-names.ts says where an order goes on, card-sorting.ts lets cards be dragged
- *                         keep-place.ts keeps the board still while it is scrolled
+ *                         keep-place.ts keeps the board still while it is scrolled, more-orders.ts says when it goes on
  *   hand.ts               the cook's fingers on the board: under them nothing moves (cards-on-board.ts, held-card.ts), and
  *                         a press counts only for what was seen there (aim.ts)
  *   workflow.ts           taps, long presses, marching a course, "TODO LISTO"; undo.ts takes steps back

@@ -1,5 +1,10 @@
 /** Lets the page fill the whole screen of the device, and gives it back. */
+import { showToast } from './toast.ts'
+
 export async function toggleFullScreen() {
+  // no iPhone does
+  if (!document.documentElement.requestFullscreen)
+    return showToast('Este dispositivo no muestra páginas a pantalla completa.', 'info')
   try {
     await (document.fullscreenElement
       ? document.exitFullscreen()
