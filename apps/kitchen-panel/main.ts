@@ -33,7 +33,7 @@ import { publish } from '../shared/handlers.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
 import { stayInApp } from '../shared/step-back.ts'
-import { openOutput } from '../shared/tones.ts'
+import { playTones } from '../shared/tones.ts'
 import { dismissCancelled, hearTill } from './cancellations.ts'
 import { toggleMinimize } from './card.ts'
 import { fetchComandas, followChanges, loadKitchenReference, tellUnreached } from './data.ts'
@@ -88,7 +88,7 @@ async function startKitchenDisplay() {
     return redraw()
   }
   // the bell tells from the beginning whether it is heard
-  openOutput()
+  playTones([]).catch(redraw)
   orders.onNews(tellNews)
   await loadKitchenReference()
   followChanges()

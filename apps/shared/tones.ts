@@ -17,7 +17,7 @@ let output: AudioContext | undefined
 export const isHeard = () => output?.state === 'running'
 
 /** An iPhone plays nothing by itself that did not begin with a touch: from the first one on the output is open. */
-export function openOutput() {
+function openOutput() {
   if (!output) {
     output = new AudioContext()
     output.onstatechange = redraw
