@@ -5,7 +5,7 @@ import { floorScreen } from './floor/floor.ts'
 import { rest } from './later.ts'
 import { page } from './state.ts'
 
-export const view = () => html`<div class="flex h-dvh flex-col">
+export const view = () => html`<div class="@container flex h-dvh flex-col">
   ${oldFiguresNotice()} ${screen('floor', floorScreen)}
   ${page.screen === 'diners' ? html`<div class="min-h-0 flex-1">${rest()?.dinersScreen()}</div>` : nothing}
   ${screen('order', () => rest()?.orderScreen())}

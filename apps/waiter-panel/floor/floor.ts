@@ -78,7 +78,7 @@ function header() {
   const calling = tables.all().some(table => table.llamada_camarero)
   return html`<header class="flex items-center gap-1 bg-base-100 py-2 pr-2 pl-4 shadow-xs">
     <img class="size-9 rounded-xl object-contain" src=${logo} alt="" data-brand-logo>
-    <h1 class="line-clamp-2 min-w-0 flex-1 pl-2 leading-tight font-bold max-[21rem]:sr-only" data-brand-name>Zantivo</h1>
+    <h1 class="line-clamp-2 min-w-0 flex-1 pl-2 leading-tight font-bold @max-[21rem]:sr-only" data-brand-name>Zantivo</h1>
     <button class="btn btn-square relative ml-auto ${calling ? 'border-warning bg-warning/40' : 'btn-ghost'}" aria-label="Llamadas" title="Llamadas" @click=${goToCall}>
       ${icon('notifications', calling ? 'bell-swing' : '')}
       ${calling ? html`<span class="status status-error absolute top-2 right-2"></span>` : nothing}

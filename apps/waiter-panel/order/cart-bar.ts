@@ -31,10 +31,10 @@ export function cartBar() {
       @touchstart=${swipeUp.start}
       @touchend=${swipeUp.end}
     >
-      ${icon('shopping_basket', 'ml-1 max-[24rem]:hidden')}
+      ${icon('shopping_basket', 'ml-1 @max-[24rem]:hidden')}
       <span class="min-w-0 flex-1 leading-tight">
         <b class="block text-sm">${words}</b>
-        <small class="opacity-70">Pulsa para revisar pedido</small>
+        <small class="opacity-70 @max-[19rem]:sr-only">Pulsa para revisar pedido</small>
       </span>
       <span class="btn btn-lg pointer-events-none short:h-12 ${lines.length ? 'btn-primary' : 'btn-soft'}">
         <span class="money">${formatPrice(sent + cart)}</span> ${icon('keyboard_arrow_up')}

@@ -38,6 +38,9 @@ export function removeItemFromCart(position: number) {
 
 // ---------------------------------------------------------------- one line
 
+/** With large letters they take the whole line, and the buttons the next one. */
+const words = 'flex min-w-0 flex-1 basis-[9.5rem] items-center gap-3 py-1 text-left'
+
 export function cartRow(line: CartLine, position: number) {
   const name = nameOf(line)
   const note = line.note?.trim() ?? ''
@@ -53,19 +56,21 @@ export function cartRow(line: CartLine, position: number) {
       ${line.isMenuHeader ? line.subItems.map(dishOfMenu) : nothing}
     </span>`
   return html`<li class="py-1 pr-1 pl-3">
-    <div class="flex items-center gap-1">
+    <div class="flex flex-wrap items-center justify-end gap-1">
       ${
         isProduct(line)
           ? html`<button
-                class="flex min-w-0 flex-1 items-center gap-3 py-1 text-left"
-                aria-expanded=${page.noteOf === line}
-                title="Añadir nota"
-                @click=${() => toggleCartRow(position)}
-              >${facts}</button>
-              ${courseButtons(line.course, position)}`
-          : html`<div class="flex min-w-0 flex-1 items-center gap-3 py-1">${facts}</div>`
+              class="${words}"
+              aria-expanded=${page.noteOf === line}
+              title="Añadir nota"
+              @click=${() => toggleCartRow(position)}
+            >${facts}</button>`
+          : html`<div class=${words}>${facts}</div>`
       }
-      ${iconButton('delete', `Quitar ${name}`, () => removeItemFromCart(position), 'opacity-70')}
+      <span class="flex items-center gap-1">
+        ${isProduct(line) ? courseButtons(line.course, position) : nothing}
+        ${iconButton('delete', `Quitar ${name}`, () => removeItemFromCart(position), 'opacity-70')}
+      </span>
     </div>
     ${page.noteOf === line ? noteField(line, position) : nothing}
   </li>`
@@ -87,7 +92,7 @@ const courseButtons = (chosen: number, position: number) => html`
   <span class="join shrink-0" role="group" aria-label="Pase">
     ${[1, 2, 3].map(
       course => html`<button
-        class="btn join-item w-9 px-0 text-xs ${chosen === course ? 'btn-primary' : ''}"
+        class="btn join-item w-11 px-0 text-xs ${chosen === course ? 'btn-primary' : ''}"
         aria-pressed=${chosen === course}
         @click=${() => setItemCourse(position, course)}
       >${course}º</button>`,

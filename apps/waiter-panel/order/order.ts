@@ -56,12 +56,12 @@ export function orderScreen() {
 function header() {
   const table = selectedTable()
   const name = table ? tableLabel(table) : '?'
-  return html`<header class="flex items-center px-1 py-2 short:py-1 max-[21rem]:[&_.btn]:size-9 sideways:py-0">
+  return html`<header class="flex items-center px-1 py-2 short:py-1 sideways:py-0">
     ${iconButton('arrow_back', 'Volver', closeComanderoView)}
-    <div class="relative min-w-0 flex-1 pl-1 leading-tight">
+    <div class="relative grid min-h-11 min-w-0 flex-1 content-center pb-[1.25rem] pl-1">
       <h1 class="line-clamp-2 leading-tight font-bold ${name.length > 12 ? 'text-sm' : 'text-lg'}">Mesa ${name}</h1>
       <button
-        class="flex items-center gap-1 py-1 text-xs after:absolute after:inset-0"
+        class="absolute inset-0 flex items-end gap-1 pb-1 pl-1 text-xs"
         title="Tocar para editar comensales"
         @click=${editComanderoPax}
       >
@@ -86,7 +86,7 @@ const courseRow = (compact: boolean) => html`
 const courseTabs = () => html`<div class="tabs tabs-box flex-nowrap bg-base-200 p-1 short:p-0">
   ${courses.map(
     (words, place) => html`<button
-      class="tab flex-1 px-1 text-[.8rem] whitespace-nowrap max-[21rem]:text-[.65rem] ${page.course === place + 1 ? 'tab-active font-semibold' : 'text-base-content/70'}"
+      class="tab flex-1 px-1 text-[.8rem] whitespace-nowrap @max-[21rem]:text-[.65rem] ${page.course === place + 1 ? 'tab-active font-semibold' : 'text-base-content/70'}"
       role="tab"
       aria-selected=${page.course === place + 1}
       @click=${() => switchCourse(place + 1)}

@@ -122,8 +122,8 @@ const dish = (product: Product, units: number, icono: string) => html`
     @click=${() => addToCart(product.id, 1)}
   >
     <span class="flex min-h-10 items-center gap-2">
-      ${picture(product, icono, 'size-10 shrink-0 rounded-field max-[21rem]:hidden')}
-      <span class="line-clamp-2 min-w-0 text-sm leading-tight font-medium break-words ${units ? 'max-[21rem]:pr-5' : ''}">${product.nombre || 'Sin nombre'}</span>
+      ${picture(product, icono, 'size-10 shrink-0 rounded-field @max-[21rem]:hidden')}
+      <span class="line-clamp-2 min-w-0 text-sm leading-tight font-medium break-words ${units ? '@max-[21rem]:pr-5' : ''}">${product.nombre || 'Sin nombre'}</span>
     </span>
     <span class="mt-auto flex items-center justify-end gap-1.5">
       <span class="money ${units ? 'text-sm' : ''}">${priceOf(product)}</span>
@@ -138,13 +138,13 @@ const fewer = (product: Product, units: number) => html`
     ${less({
       words: `Quitar ${product.nombre}`,
       take: () => addToCart(product.id, -1),
-      look: 'pointer-events-auto relative size-8 after:absolute after:-inset-x-1.5 after:-top-1 after:-bottom-1.5',
+      look: 'pointer-events-auto relative size-8 after:absolute after:-inset-x-1.5 after:-top-2 after:-bottom-1.5',
     })}
-    <b class="money min-w-5 text-center text-sm max-[21rem]:hidden">${units}</b>
+    <b class="money min-w-5 text-center text-sm @max-[21rem]:hidden">${units}</b>
   </span>`
 
 const badge = (units: number) => html`
-  <span class="badge badge-primary money pointer-events-none absolute top-1 left-7 px-1.5 max-[21rem]:right-1 max-[21rem]:left-auto" aria-hidden="true">${units}</span>`
+  <span class="badge badge-primary money pointer-events-none absolute top-1 left-7 px-1.5 @max-[21rem]:right-1 @max-[21rem]:left-auto" aria-hidden="true">${units}</span>`
 
 const smallTile = (product: Product | null, units: number) => html`
   <button

@@ -65,7 +65,7 @@ function orderSummary() {
   return dialogBox(
     { id: 'order-summary', title: 'Comanda', close: leave, look: 'modal modal-bottom' },
     html`<section
-      class="modal-box mx-auto flex h-[94dvh] max-h-none max-w-2xl flex-col overflow-hidden p-0"
+      class="modal-box @container mx-auto flex h-[94dvh] max-h-none max-w-2xl flex-col overflow-hidden p-0"
       style=${pulled ? `translate:0 ${pulled}px;transition:none` : ''}
       @touchstart=${pull.start}
       @touchmove=${pull.move}
@@ -102,7 +102,7 @@ const head = (count: number) => {
     </button>
     <div class="flex items-center gap-2">
       <div class="min-w-0 flex-1 leading-tight">
-        <h2 class="line-clamp-2 text-lg leading-tight font-bold max-[21rem]:text-base">Comanda ${table ? tableLabel(table) : '--'}</h2>
+        <h2 class="line-clamp-2 text-lg leading-tight font-bold @max-[21rem]:text-base">Comanda ${table ? tableLabel(table) : '--'}</h2>
         <small class="opacity-70">${count} ítems en total</small>
       </div>
       <div class="join" role="group" aria-label="Cómo se envía">
@@ -128,19 +128,20 @@ function foot() {
     ? [totalOfCart(lines), `${formatPrice(sent)} ya enviado`]
     : [owed, owed === sent ? 'ya enviado' : 'por cobrar']
   return html`<footer class="grid gap-2 px-3 pt-2 pb-[calc(.75rem+env(safe-area-inset-bottom))]">
-    <p class="flex items-baseline gap-2">
-      Total Comanda
-      <small class="flex-1 opacity-70">${sent ? words : nothing}</small>
+    <p class="flex items-center gap-2 leading-tight">
+      <span class="flex flex-1 flex-wrap items-baseline gap-x-2">
+        Total Comanda ${sent ? html`<small class="opacity-70">${words}</small>` : nothing}
+      </span>
       <b class="money text-2xl">${formatPrice(figure)}</b>
     </p>
     <div data-urgente-toggle></div>
-    <div class="flex gap-2">
-      <button id="cobrar-mesa-btn" class="btn btn-lg px-4 text-base ${lines.length ? '' : 'btn-success'}" @click=${openPaymentTerminalModal}>
+    <div class="flex gap-2 *:h-auto *:min-h-13.5">
+      <button id="cobrar-mesa-btn" class="btn btn-lg px-3 text-base @max-[21rem]:text-sm ${lines.length ? '' : 'btn-success'}" @click=${openPaymentTerminalModal}>
         COBRAR MESA
       </button>
       <button
         id="enviar-comanda-final"
-        class="btn btn-lg flex-1 px-2 text-base ${lines.length ? 'btn-primary disabled:bg-primary disabled:text-primary-content' : ''}"
+        class="btn btn-lg flex-1 px-2 text-base @max-[21rem]:text-sm ${lines.length ? 'btn-primary disabled:bg-primary disabled:text-primary-content' : ''}"
         ?disabled=${sending}
         @click=${enviarComanda}
       >
