@@ -20,8 +20,11 @@ test.each([
   expect(await answer.text()).toContain(text)
 })
 
-test('an app is found without its last slash, with what the address asks for', async () => {
-  expect((await get('/waiter-panel?mesa=3')).headers.get('location')).toBe('/waiter-panel/?mesa=3')
+test.each([
+  ['/waiter-panel?mesa=3', '/waiter-panel/?mesa=3'],
+  ['/registro/?plan=pro', '/registro?plan=pro'],
+])('%s leads to %s, with or without its last slash', async (address, right) => {
+  expect((await get(address)).headers.get('location')).toBe(right)
 })
 
 test('pages run no scripts of others and may talk to printers at any address', async () => {

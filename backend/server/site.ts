@@ -47,7 +47,8 @@ export default async function site(app: FastifyInstance, { ground, dev }: { grou
       if (!request.headers['accept-encoding']?.includes('gzip')) return text
       return reply.header('content-encoding', 'gzip').send(gzipSync(text))
     }
-    if (source.has(pageAt(`${pathname}/`))) return reply.redirect(`${pathname}/${search}`)
+    const other = pathname.endsWith('/') ? pathname.slice(0, -1) : `${pathname}/`
+    if (source.has(pageAt(other))) return reply.redirect(other + search)
     // what protects a page is a kilobyte, which scripts and styles would each bring again
     reply.header('x-content-type-options', 'nosniff')
     if (source.sendFile(pathname, request, reply)) return reply

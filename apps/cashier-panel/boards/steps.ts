@@ -1,11 +1,10 @@
 /** Moves an order along its life. What the cashier has seen is named: a colleague may have been faster. */
 import { dayAndTime } from '../../../domain/tickets/texts.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { agreesTo } from '../../shared/confirm.ts'
 import { orders } from '../../shared/dining-room/live.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { tellReady } from '../../shared/dining-room/tell-ready.ts'
-import { confirmDelete, once } from '../../shared/kit/index.ts'
+import { agreesTo, once } from '../../shared/kit/index.ts'
 import { patiently } from '../../shared/toast.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { wallClock } from '../takeaway/index.ts'
@@ -65,7 +64,7 @@ export async function _deliverTakeawayOrder(id: string) {
 
 /** The rider's phone shows the way only as long as the order is open. */
 const isBackAlready = ({ datos_cliente: { nombre, repartidor_nombre } }: Order) =>
-  confirmDelete(
+  agreesTo(
     `${repartidor_nombre} no ha marcado todavía como entregado el pedido de ${nombre || 'Sin nombre'}. ¿Cerrarlo ya?`,
     '🛵',
     'Cerrar pedido',

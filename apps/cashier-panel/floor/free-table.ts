@@ -4,7 +4,7 @@ import { tableLabel } from '../../../domain/tables.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { freeTable, readBill } from '../../shared/dining-room/free-table.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
-import { confirmDelete, once } from '../../shared/kit/index.ts'
+import { agreesTo, confirmDelete, once } from '../../shared/kit/index.ts'
 import { patiently } from '../../shared/toast.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { closePanelOf } from '../table/open.ts'
@@ -40,7 +40,7 @@ const askToFree = async (number: string, { comandas, pendiente, pagado }: TableB
         '🔓',
         'Liberar y cancelar comandas',
       )
-    : confirmDelete(
+    : agreesTo(
         `¿Liberar Mesa ${number}? La mesa quedará disponible para nuevos clientes.`,
         '🔓',
         'Liberar mesa',

@@ -15,7 +15,7 @@ import {
   storedUnder,
 } from '../../shared/dining-room/store-cart.ts'
 import { redraw } from '../../shared/draw.ts'
-import { confirmDelete } from '../../shared/kit/index.ts'
+import { agreesTo } from '../../shared/kit/index.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
 import { _consumeUrgenteFlag } from '../../shared/urgent.ts'
 import { mostrarNotificacion } from '../notice.ts'
@@ -57,7 +57,7 @@ async function send(sent: TableCart, seated: Table) {
   const table = await receiverOf(sent, seated)
   if (!table) return
   const soldOut = askForSoldOut(sent.lines)
-  if (soldOut && !(await confirmDelete(soldOut, '🍽️', 'Enviar'))) return
+  if (soldOut && !(await agreesTo(soldOut, '🍽️', 'Enviar'))) return
   const comensales = table.pax || sent.diners || (await _resolveMesaPaxForInsert(table))
   if (!comensales) return
   const { data, error } = await backendClient.rpc('rpc_abrir_mesa', {
@@ -97,7 +97,7 @@ async function receiverOf(sent: TableCart, table: Table) {
   const question = haveMoved
     ? `Los clientes están ahora en la mesa ${tableLabel(now)}.\n\n¿Enviar el pedido allí?`
     : askForNewGuests(table)
-  if (!(await confirmDelete(question, '👥', 'Enviar'))) return
+  if (!(await agreesTo(question, '👥', 'Enviar'))) return
   if (!haveMoved) return table
   moveCart(sent, now.id)
   return now

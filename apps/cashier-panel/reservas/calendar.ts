@@ -27,14 +27,15 @@ function days(chosen: () => void) {
   const today = now().date
   return [
     before.map(
-      day => html`<span class="grid h-10 place-content-center opacity-35">${Number(day.slice(-2))}</span>`,
+      day =>
+        html`<span class="grid h-11 place-content-center text-xs opacity-60">${Number(day.slice(-2))}</span>`,
     ),
     days.map(day => {
       const isShown = day === page.day
       const isWaiting = page.waitingDays.has(day)
       const look = isShown ? 'bg-primary font-bold text-primary-content' : 'hover:bg-base-300'
       return html`<button
-        class="relative h-10 rounded-field ${look} ${day === today && !isShown ? 'font-bold text-primary' : ''}"
+        class="relative h-11 rounded-field ${look} ${day === today && !isShown ? 'font-bold text-primary' : ''}"
         aria-label="${dayInWords(day)}${isWaiting ? ', con reservas por confirmar' : ''}"
         aria-current=${isShown ? 'date' : nothing}
         @click=${() => {

@@ -24,4 +24,4 @@ const rail = () => html`
   </nav>`
 
 const entry =
-  'flex h-15 min-w-15 flex-col items-center justify-center gap-0.5 rounded-field text-[0.7rem] leading-tight'
+  'flex h-15 min-w-15 flex-col items-center justify-center gap-0.5 rounded-field text-xs leading-tight'

@@ -11,7 +11,7 @@ import {
 import { handleAutoPrint } from '../../shared/dining-room/print-order.ts'
 import { endRun, menuRun } from '../../shared/dining-room/set-menus/run.ts'
 import { sendCourses } from '../../shared/dining-room/set-menus/send-courses.ts'
-import { confirmDelete } from '../../shared/kit/index.ts'
+import { agreesTo } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { _resolveMesaPaxForInsert } from '../quick-add/diners.ts'
 import { confirmQuickAdd } from '../quick-add/send.ts'
@@ -28,7 +28,7 @@ export async function cashierDmConfirm() {
   const begun = startedCourses(run.composition).filter(course => !courses.includes(course))
   // guests at a table get the other courses later; what is taken along goes as it is
   const missing = guests.table ? begun : openCourses(run.composition).filter(one => !courses.includes(one))
-  if (missing.length && !(await confirmDelete(leftOut(missing, begun.length > 0), '🍽️', 'Añadir'))) return
+  if (missing.length && !(await agreesTo(leftOut(missing, begun.length > 0), '🍽️', 'Añadir'))) return
   if (menuRun() !== run) return
   for (const menu of menusFor(run.composition, courses)) guests.putInCart(menu)
   const composition = markSent(

@@ -28,7 +28,7 @@ function openRow(row: BillRow, index: number, isDivided: boolean) {
   const several = units.length > 1
   const colleague = row.places.map(place => lockedItems[place]).find(Boolean)
   const free = offered(row).length
-  return html`<li class="flex items-stretch ${picked ? 'bg-primary/10' : ''} ${isDivided ? 'opacity-60' : ''}">
+  return html`<li class="flex items-stretch ${picked ? 'bg-primary/10' : ''} ${isDivided ? 'opacity-70' : ''}">
     ${
       several
         ? html`<button

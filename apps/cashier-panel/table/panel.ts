@@ -65,7 +65,7 @@ function head(table: Table, isFree: boolean) {
         isFree
           ? html`<p class="text-sm text-success">Libre</p>`
           : html`<p class="flex flex-wrap items-center gap-x-3 text-sm">
-              <button class="flex items-center gap-1 text-left whitespace-nowrap after:absolute after:-inset-y-2 after:inset-x-0" @click=${editCashierMesaPax}>
+              <button class="-my-3 flex min-h-11 items-center gap-1 text-left whitespace-nowrap after:absolute after:-inset-y-2 after:inset-x-0" @click=${editCashierMesaPax}>
                 ${diners === 1 ? '1 comensal' : `${diners || 'Sin'} comensales`} ${icon('edit', 'text-xs opacity-60')}
               </button>
               ${joined ? html`<span class="flex items-center gap-0.5 opacity-75">${icon('smartphone', 'text-xs')} ${joined} ${joined === 1 ? 'Usuario' : 'Usuarios'}</span>` : nothing}

@@ -17,7 +17,7 @@ import { figuresOf, hasAddress, isAsked, isTooFar, kmTo } from './figures.ts'
 import { hourFields } from './hour.ts'
 
 export const customerColumn = (entry: Entry) => html`
-  <section class="grid w-66 shrink-0 grid-cols-[minmax(0,1fr)] content-start gap-3 overflow-y-auto border-r border-base-300 bg-base-100 p-3 xl:w-80 xl:p-4" aria-label="Cliente" @focusin=${leaveSearch}>
+  <section class="grid w-66 shrink-0 grid-cols-[minmax(0,1fr)] content-start gap-3 overflow-y-auto border-r border-base-300 bg-base-100 p-3 xl:w-[min(20rem,24vw)] xl:p-4" aria-label="Cliente" @focusin=${leaveSearch}>
     ${channels(entry)}
     ${isAsked(entry, 'codigo') ? code(entry) : nothing}
     ${isAsked(entry, 'telefono') ? searched(entry, 'telefono') : nothing}

@@ -19,7 +19,7 @@ import { _submitTakeawayOrder, payNow } from './send.ts'
 
 export function orderColumn(entry: Entry) {
   const lines = linesOf(entry)
-  return html`<aside class="flex w-76 shrink-0 flex-col xl:w-92 border-l border-base-300 bg-base-100" aria-label="Pedido">
+  return html`<aside class="flex w-76 shrink-0 flex-col xl:w-[min(23rem,27vw)] border-l border-base-300 bg-base-100" aria-label="Pedido">
     <div class="min-h-0 flex-1 overflow-y-auto overscroll-contain border-b border-base-300">
       ${
         lines.length

@@ -4,7 +4,7 @@ import { isProduct } from '../../shared/dining-room/cart-lines.ts'
 import { askForSoldOut } from '../../shared/dining-room/store-cart.ts'
 import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
 import { redraw } from '../../shared/draw.ts'
-import { confirmDelete, once } from '../../shared/kit/index.ts'
+import { agreesTo, once } from '../../shared/kit/index.ts'
 import { returnUrgentMark, takeUrgentMark } from '../../shared/urgent.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { showRunning } from '../payment/index.ts'
@@ -38,7 +38,7 @@ async function isWanted(entry: Entry) {
   const soldOut = askForSoldOut(
     linesOf(entry).filter(line => (isProduct(line) ? !line._stored : !entry.order)),
   )
-  return !soldOut || confirmDelete(soldOut, '🍽️', 'Enviar')
+  return !soldOut || agreesTo(soldOut, '🍽️', 'Enviar')
 }
 
 /** "COBRAR AL RECOGER", "ENVIAR PEDIDO", "ENVIAR A COCINA": who pays later, or pays a platform. */

@@ -68,7 +68,7 @@ function pick(keys: string[]) {
 function unitRow({ line, key }: Unit) {
   const words = html`
     <span class="min-w-0 flex-1 text-left wrap-anywhere">
-      <span class=${line.paid ? 'line-through opacity-60' : 'font-medium'}>${nameOnBill(line)}</span>
+      <span class=${line.paid ? 'line-through opacity-70' : 'font-medium'}>${nameOnBill(line)}</span>
       ${line.paid ? html`<span class="badge badge-success badge-sm">PAGADO</span>` : nothing}
       <span class="block text-sm opacity-70">${ownerOf(line)}</span>
     </span>

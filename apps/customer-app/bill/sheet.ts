@@ -86,11 +86,11 @@ function row(lines: BillLine[]) {
   return html`<li class="flex items-start gap-3 py-2">
     <span class="min-w-6 font-semibold text-primary">${line.paid ? icon('check', 'text-success') : `${lines.length * line.units}x`}</span>
     <span class="min-w-0 flex-1 wrap-anywhere">
-      <span class=${line.paid ? 'line-through opacity-60' : ''}>${nameOnBill(line)}</span>
+      <span class=${line.paid ? 'line-through opacity-70' : ''}>${nameOnBill(line)}</span>
       ${line.paid ? html`<span class="badge badge-success badge-sm">PAGADO</span>` : nothing}
       <span class="block text-sm opacity-70">${ownerOf(line)}</span>
     </span>
-    <span class="tabular-nums ${line.paid ? 'opacity-60' : ''}">${formatPrice(sumOf(lines))}</span>
+    <span class="tabular-nums ${line.paid ? 'opacity-70' : ''}">${formatPrice(sumOf(lines))}</span>
   </li>`
 }
 

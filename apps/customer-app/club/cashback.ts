@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { cashbackOffered, clubLevel } from '../../../domain/club.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { confirmDelete } from '../../shared/confirm.ts'
+import { agreesTo } from '../../shared/confirm.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { untilAnswered } from '../../shared/dining-room/until-answered.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -88,7 +88,7 @@ const usarCashback = (wanted: number) =>
       return false
     }
     const question = `El valor de este cupón (${plain(wanted)}) es superior al total (${formatPrice(amount)}). Solo se usarán ${formatPrice(amount)} de tu saldo. ¿Continuar?`
-    if (amount < wanted && !(await confirmDelete(question, '💰', 'Continuar'))) return false
+    if (amount < wanted && !(await agreesTo(question, '💰', 'Continuar'))) return false
     const call = { p_device_id: page.deviceId, p_id: idempotencyKey(), p_importe: amount }
     const { error } = await untilAnswered(() => backendClient.rpc('rpc_cashback_en_carrito', call))
     await Promise.all([refreshTable(), readClub()])

@@ -93,7 +93,7 @@ export function sentRow({ order, position, line }: SentLine) {
   const facts = html`
     <span class="money w-7 shrink-0">${quantityOf(line)}x</span>
     <span class="min-w-0 flex-1 leading-tight">
-      <span class="break-words ${served ? 'line-through opacity-60' : 'font-medium'}">${line.nombre}</span>
+      <span class="break-words ${served ? 'line-through opacity-70' : 'font-medium'}">${line.nombre}</span>
       <span class="mt-1 flex flex-wrap items-center gap-x-2 gap-y-1 text-xs">
         <span class="badge badge-sm border-0 ${badge}">${words}</span>
         ${paid ? html`<span class="badge badge-sm badge-soft badge-success">PAGADO</span>` : nothing}

@@ -13,7 +13,7 @@ import {
 import { redraw } from '../../../shared/draw.ts'
 import { idempotencyKey } from '../../../shared/idempotency-key.ts'
 import { check } from '../../../shared/kit/form.ts'
-import { askAbout, change, confirmDelete, inBase64, newForm, once } from '../../../shared/kit/index.ts'
+import { agreesTo, askAbout, change, inBase64, newForm, once } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
 import { gdRefreshAlerts } from '../alerts.ts'
@@ -121,7 +121,7 @@ export const saveGestorInvoice = () =>
     const { id, read, file } = pending
     if (!read || !file || !check(review, 'fecha')) return
     const isKept = file.size <= largestFile
-    if (!isKept && !(await confirmDelete(tooLarge, '📎', 'Guardar'))) return
+    if (!isKept && !(await agreesTo(tooLarge, '📎', 'Guardar'))) return
     const { numero, fecha, categoria, deducible, tipo, escandallos } = review.values
     const { error } = await backendClient.functions.invoke('store-expense', {
       id,

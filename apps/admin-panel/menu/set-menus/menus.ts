@@ -1,7 +1,7 @@
 /** The restaurant's set menus, and what is done to one as a whole. */
 import { backendClient } from '../../../shared/backend/index.ts'
 import { idempotencyKey } from '../../../shared/idempotency-key.ts'
-import { confirmDelete, deleteRow, newList, once } from '../../../shared/kit/index.ts'
+import { agreesTo, deleteRow, newList, once } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
 import { changeAtOnce } from '../change-at-once.ts'
@@ -66,7 +66,7 @@ const copies = new Map<string, string>()
 
 export async function duplicateDynamicMenu(id: string) {
   const menu = menus.rows?.find(one => one.id === id)
-  if (!menu || !(await confirmDelete(`¿Duplicar el menú "${menu.nombre}"?`, '📋', 'Duplicar'))) return
+  if (!menu || !(await agreesTo(`¿Duplicar el menú "${menu.nombre}"?`, '📋', 'Duplicar'))) return
   await once(id, async () => {
     const { data: now, error: unread } = await readMenu(id)
     if (!now) {

@@ -2,7 +2,7 @@
 import { html } from 'lit-html'
 import { merge } from '../../../../domain/merge.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
-import { confirmDelete, openDialog } from '../../../shared/kit/index.ts'
+import { agreesTo, openDialog } from '../../../shared/kit/index.ts'
 import { page } from '../../state.ts'
 import { type Content, contentOf, draftOf, type StoredMenu, treeOf } from './draft.ts'
 import { readMenu } from './menus.ts'
@@ -36,7 +36,7 @@ async function tryToSave(editing: Editing, mine: Content) {
   const { id } = editing
   const stored = await readMenu(id)
   if (stored.error) return stored
-  if (!stored.data && editing.isKnown && !(await confirmDelete(...wasDeleted))) return 'left'
+  if (!stored.data && editing.isKnown && !(await agreesTo(...wasDeleted))) return 'left'
   const joined = stored.data ? await join(editing, mine, stored.data) : mine
   if (typeof joined === 'string') return joined
   editing.tried = { mine, sent: joined }

@@ -5,7 +5,7 @@ import { seatsAt } from '../../../../domain/booking-day.ts'
 import { isOff } from '../../../../domain/bookings.ts'
 import { dayInWords } from '../../../../domain/calendar.ts'
 import { restaurant } from '../../../shared/dining-room/restaurant.ts'
-import { confirmDelete, openForm, saveRow } from '../../../shared/kit/index.ts'
+import { agreesTo, openForm, saveRow } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { type Booking, bookingsOn, takeBooking } from '../data.ts'
 import { mailConfirmation } from '../mail.ts'
@@ -67,7 +67,7 @@ async function save(entry: Entry) {
   const seats = seatsAt(chosenTables(entry))
   const pax = Number(form.values.pax)
   const question = `¡ATENCIÓN! Vas a sentar a ${pax} personas en una capacidad total de ${seats}. ¿Estás seguro de continuar?`
-  if (seats && pax > seats && !(await confirmDelete(question, '⚠️', 'Continuar'))) return null
+  if (seats && pax > seats && !(await agreesTo(question, '⚠️', 'Continuar'))) return null
 
   const guest = await keepGuest(entry)
   if (guest.error) return guest

@@ -3,7 +3,7 @@ import { costPerServing, labourPerMinute, labourPerServing, servingsOf } from '.
 import { priceQuestion, readPrice } from '../../../../domain/recipe-assistant.ts'
 import { backendClient } from '../../backend/index.ts'
 import { currency, formatPrice } from '../../currency.ts'
-import { confirmDelete, newForm, openForm, text } from '../../kit/index.ts'
+import { agreesTo, newForm, openForm, text } from '../../kit/index.ts'
 import { showToast } from '../../toast.ts'
 import { type CostedLine, linesOfDish, loadRecipes } from '../data.ts'
 import { type Dish, office } from '../state.ts'
@@ -18,7 +18,7 @@ export async function suggestPrecioIA(dish: Dish) {
     const known = await caseOf(dish, lines, competitors)
     const doing = '✨ Calculando precio óptimo con contexto...'
     const suggested = readPrice(await askIA(priceQuestion(known), { max_tokens: 500, doing }), known)
-    const isAgreed = await confirmDelete(
+    const isAgreed = await agreesTo(
       `✨ IA sugiere: ${formatPrice(suggested.price)}
 
 📊 Margen materias: ${suggested.margin.toFixed(1)}%

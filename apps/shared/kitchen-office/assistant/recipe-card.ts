@@ -2,7 +2,7 @@
 import { servingsOf } from '../../../../domain/costing.ts'
 import { inServings, readRecipe, recipeQuestion } from '../../../../domain/recipe-assistant.ts'
 import { redraw } from '../../draw.ts'
-import { confirmDelete } from '../../kit/index.ts'
+import { agreesTo } from '../../kit/index.ts'
 import { showToast } from '../../toast.ts'
 import { linesOfDish } from '../data.ts'
 import { cardOf } from '../dishes/card.ts'
@@ -13,7 +13,7 @@ export async function generateRecetaIA(dish: Dish) {
   // other servings would change what the dish costs, with the ingredients that it has already
   const servings = linesOfDish(dish.id).length ? servingsOf(dish) : undefined
   const filled = servings ? `los pasos y el tiempo, para ${inServings(servings)}` : 'pasos, raciones y tiempo'
-  const isAgreed = await confirmDelete(
+  const isAgreed = await agreesTo(
     `¿Generar receta completa de "${dish.nombre}" con IA?
 
 Se rellenarán ${filled}. Los ingredientes sugeridos aparecerán en las notas para que los añadas manualmente.`,
