@@ -44,6 +44,7 @@ export const pages = [
   'superadmin-panel/index',
   'superadmin-panel/login',
   'tarjeta/index',
+  'terminos',
   'waiter-handset/index',
   'waiter-panel/index',
 ]

@@ -40,7 +40,7 @@ const looks: Partial<Record<LineState, Look>> = {
     word: 'ANULADO',
   },
   en_espera: {
-    row: 'cursor-not-allowed opacity-50 saturate-0',
+    row: 'cursor-not-allowed opacity-65 saturate-0',
     name: '',
     badge: 'bg-base-200',
     word: 'ESPERA',

@@ -31,7 +31,7 @@ export function openDrawer(content: () => Content) {
           <h2 class="min-w-0 flex-1 text-2xl font-bold">${title}</h2>
           ${iconButton('close', 'Cerrar', closeDrawer, 'size-14')}
         </header>
-        <div class="min-h-0 flex-1 overflow-y-auto px-5 pb-5">${body}</div>
+        <div class="min-h-0 flex-1 overflow-y-auto px-5 pb-5" tabindex="0">${body}</div>
         <p class="border-t border-base-300 px-5 py-3 text-sm opacity-75">${foot}</p>
       </div>`,
     }

@@ -21,10 +21,12 @@ class OutOfSight extends AsyncDirective {
 
   override update({ element }: ElementPart) {
     if (this.watch) return noChange
-    // of several that come together the last one holds
-    this.watch = new IntersectionObserver(news =>
-      element.toggleAttribute('data-hidden', !news.at(-1)?.isIntersecting),
-    )
+    this.watch = new IntersectionObserver(news => {
+      // of several that come together the last one holds
+      const isHidden = !news.at(-1)?.isIntersecting
+      element.toggleAttribute('data-hidden', isHidden)
+      if (isHidden) letKeysScroll(element.parentElement as HTMLElement)
+    })
     this.watch.observe(element)
     return noChange
   }
@@ -34,3 +36,8 @@ class OutOfSight extends AsyncDirective {
   }
 }
 const outOfSight = directive(OutOfSight)
+
+/** Keys scroll to what has the focus. Where nothing can have it, the box itself does. */
+function letKeysScroll(box: HTMLElement) {
+  if (!box.querySelector('a, button, input, select, textarea')) box.tabIndex = 0
+}

@@ -84,7 +84,7 @@ function draw(notice: Notice, isOpen: boolean) {
         <span class="badge badge-sm bg-primary/10 font-semibold text-primary">ZANTIVO</span>
         <time class="opacity-75">${sent(notice.creado_el)}</time>
       </header>
-      <div class="grid max-h-[40dvh] gap-1 overflow-y-auto wrap-anywhere">
+      <div class="grid max-h-[40dvh] gap-1 overflow-y-auto wrap-anywhere" tabindex="0">
         <b>${notice.titulo}</b>
         <p class="whitespace-pre-line">${notice.mensaje}</p>
       </div>

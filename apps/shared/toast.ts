@@ -16,14 +16,20 @@ const looks = {
 
 let toasts: { id: number; message: string; kind: ToastKind }[] = []
 let count = 0
+let atOnce = 4
 let box: HTMLElement | undefined
+
+/** From now on the next message takes the place of the last one. */
+export function showOneToastAtATime() {
+  atOnce = 1
+}
 
 /** Gives what takes it away before its time. */
 export function showToast(message: string, kind: ToastKind = 'success', milliseconds = 3500) {
   const id = ++count
   // a message that is still there is not piled up
   const others = toasts.filter(toast => toast.message !== message && (kind !== 'note' || toast.kind !== kind))
-  toasts = [...others, { id, message, kind }].slice(-4)
+  toasts = [...others, { id, message, kind }].slice(-atOnce)
   draw()
   const takeAway = () => {
     toasts = toasts.filter(toast => toast.id !== id)

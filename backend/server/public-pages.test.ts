@@ -30,7 +30,7 @@ test('the legal pages say who runs the service, and which settings are missing f
   expect(page).toContain('Bar &#60;Mar&#62; &#38; Hijos')
   expect(page).toContain('<a href="mailto:hola@mar.es">')
   expect(page).toContain('falta el ajuste COMPANY_TAX_ID')
-  for (const path of ['/privacidad', '/cookies', '/eliminar-cuenta'])
+  for (const path of ['/privacidad', '/cookies', '/terminos', '/eliminar-cuenta'])
     expect(await read(path)).not.toContain('{{')
 })
 

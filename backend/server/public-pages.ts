@@ -14,6 +14,7 @@ export const listed = [
   '/articulos/coste-de-un-plato',
   '/privacidad',
   '/cookies',
+  '/terminos',
   '/eliminar-cuenta',
 ]
 
@@ -40,7 +41,8 @@ export function nameAddress(page: string, reply: FastifyReply, { siteUrl }: Sett
 
 /** Pages that are not sent as they were built. */
 export const goesBySettings = (page: string, { visitorDemos }: Settings) =>
-  /^(privacidad|cookies|eliminar-cuenta)\.html$/.test(page) || (page === 'index.html' && !visitorDemos)
+  /^(privacidad|cookies|terminos|eliminar-cuenta)\.html$/.test(page) ||
+  (page === 'index.html' && !visitorDemos)
 
 /**
  * Pages say `{{COMPANY_NAME}}`; nobody shall read there of a company that does not exist. Where demos are closed no link

@@ -82,7 +82,7 @@ export const trialChat = () => html`
         ? nothing
         : keyNote('Sin API Key contesta un asistente de prueba.', 'Escríbela en «Inteligencia».')
     }
-    <div class="grid h-96 content-start gap-3 overflow-y-auto rounded-box bg-base-200 p-3" role="log">
+    <div class="grid h-96 content-start gap-3 overflow-y-auto rounded-box bg-base-200 p-3" role="log" tabindex="0">
       ${bubble({ role: 'ai', text: '¡Hola! Pruebame aqui despues de guardar tus cambios. ✨' })} ${talk.map(bubble)}
       ${isBusy('trial-chat') ? bubble({ role: 'ai', text: '...' }) : nothing}
     </div>

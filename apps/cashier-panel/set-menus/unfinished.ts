@@ -48,7 +48,7 @@ const detailOf = ({ menu, totalBatches, sentCount, totalCount, pendingDetail }: 
     <summary class="btn btn-circle btn-ghost" title="Ver detalle de detección" aria-label="Ver detalle de detección">
       ${icon('info')}
     </summary>
-    <pre class="max-h-60 overflow-y-auto rounded-field bg-base-200 p-3 text-xs break-all whitespace-pre-wrap">${JSON.stringify(found, null, 2)}</pre>
+    <pre class="max-h-60 overflow-y-auto rounded-field bg-base-200 p-3 text-xs break-all whitespace-pre-wrap" tabindex="0">${JSON.stringify(found, null, 2)}</pre>
   </details>`
 }
 

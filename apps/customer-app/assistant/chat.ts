@@ -36,7 +36,7 @@ export function openChat() {
           </div>
           <p class="max-w-36 truncate rounded-full bg-base-200 px-3 py-1.5 text-sm font-medium">Mesa ${tableNumber()}</p>
         </header>
-        <div id="chat-messages" class="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto overscroll-contain p-4" role="log" aria-live="polite">
+        <div id="chat-messages" class="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto overscroll-contain p-4" role="log" aria-live="polite" tabindex="0">
           ${talk.map(message)}
           ${isBusy('assistant') ? html`<p class="animate-pulse opacity-75" ${ref(intoView)}>${page.assistantName} está pensando...</p>` : nothing}
         </div>

@@ -27,6 +27,8 @@ function sendButton() {
   const units = cartRows()
     .filter(row => isOwn(row) && !row.item_data.is_cashback)
     .reduce((sum, { cantidad }) => sum + cantidad, 0)
+  // the dishes of others are theirs to send
+  if (!units) return nothing
   return html`
     <button id="send-order-btn" class="btn btn-warning btn-lg mt-2 w-full text-base" ?disabled=${isSending()} @click=${sendIndividualOrder}>
       ${

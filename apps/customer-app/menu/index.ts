@@ -145,6 +145,7 @@ const footer = () => html`
     ${page.restaurant?.logo_url ? html`<img class="size-12 object-contain" src=${page.restaurant.logo_url} alt="" loading="lazy">` : nothing}
     <p class="font-semibold wrap-anywhere">${page.restaurant?.nombre}</p>
     <nav class="flex flex-wrap justify-center gap-x-5" aria-label="Legal">
+      ${aside('/terminos', 'Términos')}
       ${aside(backendClient.settings.privacyUrl ?? '', 'Privacidad')} ${aside('/cookies', 'Política de Cookies')}
     </nav>
     <p class="opacity-75">Impulsado por ${aside('/', 'Zantivo')}</p>

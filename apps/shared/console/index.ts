@@ -8,6 +8,7 @@ import { redraw, startDrawing } from '../draw.ts'
 import { icon } from '../icon.ts'
 import { openDialog, stepOutOfDialog } from '../modal.ts'
 import { sidebar } from '../sidebar.ts'
+import { showOneToastAtATime } from '../toast.ts'
 
 export interface ConsoleView {
   key: string
@@ -45,6 +46,7 @@ let open: ConsoleView
 export function startConsole(given: ConsoleFrame) {
   frame = given
   open = given.views[0]
+  showOneToastAtATime()
   startDrawing(draw)
   history.replaceState({ view: open.key }, '')
   addEventListener('popstate', stepBack)

@@ -27,6 +27,7 @@ const footer = `
         <a class="py-3 hover:underline" href="/articulos/">Guías</a>
         <a class="py-3 hover:underline" href="/privacidad">Privacidad</a>
         <a class="py-3 hover:underline" href="/cookies">Cookies</a>
+        <a class="py-3 hover:underline" href="/terminos">Términos</a>
         <a class="py-3 hover:underline" href="/eliminar-cuenta">Eliminar cuenta</a>
         <button type="button" class="cursor-pointer py-3 hover:underline" data-cookie-preferences hidden>Preferencias de cookies</button>
       </nav>

@@ -81,7 +81,7 @@ const followCategory = () =>
 const products = (lines: ExpenseLine[]) => html`
   <section>
     <h3 class="mb-1 font-medium">Desglose de productos</h3>
-    <ul class="max-h-96 divide-y divide-base-300 overflow-y-auto">
+    <ul class="max-h-96 divide-y divide-base-300 overflow-y-auto" tabindex="0">
       ${lines.map(
         ({
           producto,
