@@ -13,7 +13,7 @@ const header = `
         <a class="py-3 hover:text-primary" href="/articulos/">Guías</a>
       </nav>
       <div id="auth-nav-container" class="flex min-w-0 items-center gap-2">
-        <a class="btn btn-ghost h-11 px-3 text-base" href="/admin-panel/login">Iniciar sesión</a>
+        <a class="btn btn-ghost h-11 shrink px-3 text-base leading-tight" href="/admin-panel/login">Iniciar sesión</a>
         <a class="btn btn-neutral hidden h-11 text-base sm:inline-flex" href="/registro">Crea una cuenta</a>
       </div>
     </div>
