@@ -7,11 +7,14 @@ export const white = '#ffffff'
 export const lettersOn = (ground: string) =>
   contrast(ground, black) > contrast(ground, white) ? black : white
 
-/** The colour with as much black as its letters need on these grounds. */
-export function readableOn(grounds: string[], color: string) {
+/** White, or nearly so. */
+export const isPale = (colour: string) => Math.min(...channels(colour)) > 200
+
+/** The colour with as much black as its letters need on these grounds, to have at least this contrast. */
+export function readableOn(grounds: string[], color: string, least = 4.5) {
   for (let part = 1; part > 0; part -= 0.02) {
     const shade = mixed(color, black, part)
-    if (grounds.every(ground => contrast(shade, ground) >= 4.5)) return shade
+    if (grounds.every(ground => contrast(shade, ground) >= least)) return shade
   }
   return black
 }

@@ -19,7 +19,7 @@ interface ChartData {
   /** A line may end before its labels do. */
   values: number[]
   money: Money
-  /** The theme's colours of the slices, such as `--color-success`. Bars and lines have the primary one. */
+  /** The theme's colours of the slices, such as `--color-success`. Bars and lines have the primary one, and an edge that is seen when this is light. */
   colours?: string[]
 }
 
@@ -89,8 +89,8 @@ function configuration({ kind, labels, values, colours }: ChartData, now: () => 
           data: values,
           backgroundColor: colours?.map(colour) ?? faded('--color-primary', isLine ? 12 : 70),
           hoverBackgroundColor: colours?.map(colour) ?? colour('--color-primary'),
-          borderColor: isRound ? colour('--color-base-100') : colour('--color-primary'),
-          ...(kind === 'bar' ? { borderWidth: 0, borderRadius: 6, maxBarThickness: 40 } : { borderWidth: 2 }),
+          borderColor: colour(isRound ? '--color-base-100' : '--primary-in-letters'),
+          ...(kind === 'bar' ? { borderWidth: 1, borderRadius: 6, maxBarThickness: 40 } : { borderWidth: 2 }),
           ...(isLine ? { fill: true, tension: 0.3, pointRadius: 2 } : {}),
         },
       ],
