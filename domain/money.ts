@@ -14,3 +14,10 @@ export function sumMoney(amounts: Iterable<number>, decimals = 4): number {
   for (const amount of amounts) sum += amount
   return roundMoney(sum, decimals)
 }
+
+/** `12.5` as "12.50€", for whoever knows only the code of the currency. */
+export function inCurrency(amount: number, currency: string) {
+  const format = new Intl.NumberFormat('es-ES', { style: 'currency', currency })
+  const symbol = format.formatToParts(0).find(({ type }) => type === 'currency')?.value ?? currency
+  return amount.toFixed(format.resolvedOptions().maximumFractionDigits) + symbol
+}

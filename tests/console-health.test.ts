@@ -34,7 +34,7 @@ test('a deal is made, noted, dragged on, and moved with the keys', async () => {
   await button('Crear Deal').click()
   await told('Deal creado ✓')
   const card = stage('Nuevo').getByRole('article').filter({ hasText: 'Casa <b>Paca</b>' })
-  await card.getByText('1.500€/mes').waitFor()
+  await card.getByText('1500€/mes').waitFor()
 
   await card.dragTo(stage('Demo').getByRole('article').first())
   await told('Movido a "Demo" ✓')

@@ -42,7 +42,7 @@ test('a new rep sells to a restaurant, sets it up, and is paid for the month whe
   await setUps.getByLabel('Pago comercial').fill('0')
   await button('Asignar setup').click()
   await told('Setup asignado ✓')
-  await setUps.getByRole('row', { name: /Ana.*0,00€.*PENDIENTE/s }).waitFor()
+  await setUps.getByRole('row', { name: /Ana.*0.00€.*PENDIENTE/s }).waitFor()
   await sql('update comercial_setups set pago_comercial = 80')
   const [job] = await sql<{ id: string; rep: string }>(
     'select id::text, comercial_id::text as rep from comercial_setups',
@@ -58,7 +58,7 @@ test('a new rep sells to a restaurant, sets it up, and is paid for the month whe
 
   const settlements = card('Liquidaciones Mensuales')
   await button('Generar').click()
-  await settlements.getByRole('row', { name: /Ana.*292,05€.*Mes en curso/s }).waitFor()
+  await settlements.getByRole('row', { name: /Ana.*292.05€.*Mes en curso/s }).waitFor()
   await expect.poll(() => page.getByRole('article').innerText()).toContain('292€')
 
   // a month later
@@ -71,7 +71,7 @@ test('a new rep sells to a restaurant, sets it up, and is paid for the month whe
   await button('Pagar').click()
   await button('Marcar pagada').click()
   await told('Marcada como pagada ✓')
-  await settlements.getByRole('row', { name: /Ana.*292,05€.*✓ \d/s }).waitFor()
+  await settlements.getByRole('row', { name: /Ana.*292.05€.*✓ \d/s }).waitFor()
 })
 
 test('who leaves may lose the restaurants too, and comes back without them', async () => {

@@ -88,7 +88,7 @@ test('a rep shows whose address it is, signs the contract, gets a restaurant, an
   await callFunction(db, operator, 'superadmin_mark_liquidacion_paid', { p_liquidacion_id: id })
   await enter(page, 'Mis Comisiones')
   await see(page, 'Pagado')
-  expect(await page.getByRole('row', { name: mes }).innerText()).toMatch(/40,00€\s+3,90€\s+43,90€/)
+  expect(await page.getByRole('row', { name: mes }).innerText()).toMatch(/40\.00€\s+3\.90€\s+43\.90€/)
 
   await enter(page, 'Mis Clientes')
   const [office] = await Promise.all([page.waitForEvent('popup'), press(page, 'Entrar al panel del cliente')])

@@ -40,7 +40,7 @@ export const clubSendOtp = () =>
   once('send', async () => {
     const email = page.email.trim().toLowerCase()
     if (!isEmail(email)) return tell({ wrong: 'Email no válido' })
-    const { data, error } = await backendClient.auth.sendCode(email)
+    const { data, error } = await backendClient.auth.sendCode(email, page.restaurant?.id)
     if (error) return tell({ wrong: `No se pudo enviar el código: ${error.message}` })
     remember(codeSentTo, [email])
     tell({ email, code: '', screen: 'screen-otp', note: mailNote(data, '') })
@@ -48,7 +48,7 @@ export const clubSendOtp = () =>
 
 export const clubResendOtp = () =>
   once('send', async () => {
-    const { data, error } = await backendClient.auth.sendCode(page.email)
+    const { data, error } = await backendClient.auth.sendCode(page.email, page.restaurant?.id)
     if (error) return tell({ wrong: `Error al reenviar: ${error.message}` })
     tell({ code: '', note: mailNote(data, `Código reenviado a ${page.email}`) })
   })

@@ -1,5 +1,6 @@
 /** The trial card terminal: whoever opens this page is the guest with the card. */
 import { html } from 'lit-html'
+import { inCurrency } from '../../domain/money.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { showToast } from '../shared/toast.ts'
@@ -37,8 +38,7 @@ async function decide(order: Order, approved: boolean) {
   redraw()
 }
 
-const amountOf = ({ amount, currency }: Order) =>
-  new Intl.NumberFormat('es-ES', { style: 'currency', currency }).format(amount)
+const amountOf = ({ amount, currency }: Order) => inCurrency(amount, currency)
 
 const view = () => {
   const waiting = page.orders.filter(({ state }) => state === 'waiting')

@@ -1,5 +1,6 @@
 /** The trial card page: what a guest sees in place of the card provider's page where a restaurant has no account there. */
 import { html } from 'lit-html'
+import { inCurrency } from '../../domain/money.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 
@@ -40,8 +41,7 @@ function decline() {
   redraw()
 }
 
-const amountOf = ({ amount, currency }: Checkout) =>
-  new Intl.NumberFormat('es-ES', { style: 'currency', currency }).format(amount)
+const amountOf = ({ amount, currency }: Checkout) => inCurrency(amount, currency)
 
 const view = () => html`<main class="mx-auto grid max-w-md gap-4 p-4">
   <header>

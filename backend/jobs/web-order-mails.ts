@@ -3,6 +3,7 @@
  * the card page learns it here alone.
  */
 import { invoiceLines } from '../../domain/invoices/invoice.ts'
+import { inCurrency } from '../../domain/money.ts'
 import { plainName } from '../../domain/plain-name.ts'
 import type { WebReceipt } from '../../domain/web-orders.ts'
 import type { Mailer } from '../outside/mail.ts'
@@ -67,8 +68,7 @@ export const webOrderMails = (db: Database, mail: Mailer, settings: Settings): J
 
 function wordsFor(news: News, { name, isKnown }: Signature) {
   const { estado, importe, to_return, currency, pedido, motivo, numero_ticket, is_cancelled } = news
-  const money = (amount: number) =>
-    new Intl.NumberFormat('es-ES', { style: 'currency', currency }).format(amount)
+  const money = (amount: number) => inCurrency(amount, currency)
   const back = to_return
     ? `Te devolvemos ${money(to_return)} a la tarjeta. Según tu banco, tarda unos días en aparecer.`
     : 'No se te ha cobrado nada.'

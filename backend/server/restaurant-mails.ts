@@ -64,6 +64,21 @@ export async function sendForRestaurant(
 
 const toGuests = new Set<Wish['kind']>(['order', 'booking', 'invoice'])
 
+/** For a mail that we write to its guests ourselves. Nothing as long as nobody has confirmed who the restaurant is. */
+export async function faceOfKnown(
+  { db, mail, settings }: Pick<Ground, 'db' | 'mail' | 'settings'>,
+  restaurant: string,
+) {
+  const [place] = await db.withAllRights(query =>
+    query<{ nombre: string }>(
+      `select nombre from public.locales l
+       where id = $1::text::uuid and ($2::text::boolean or private.no_own_words(l, null) is null)`,
+      [restaurant, String(mail.isKept)],
+    ),
+  )
+  return place && faceOf(db, restaurant, plainName(place.nombre, 'Zantivo'), settings.siteUrl)
+}
+
 async function faceOf(db: Ground['db'], restaurant: string, name: string, site: string): Promise<Face> {
   const [{ logo, color }] = await db.withAllRights(query =>
     query<Omit<Face, 'name'>>(

@@ -64,7 +64,7 @@ export const methodsTab = () => html`
       </fieldset>`,
     )}
   </div>
-  <div class="mt-4 grid justify-items-end">
+  <div class="mt-4 grid justify-items-end lg:pr-12">
     <button class="btn btn-primary btn-lg max-sm:w-full" @click=${dcSavePaymentMethods}>
       ${busyLabel('methods', 'Guardar Métodos de Pago', 'Guardando…')}
     </button>

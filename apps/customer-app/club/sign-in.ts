@@ -13,6 +13,7 @@ import { forget, keep } from '../../shared/phone-memory.ts'
 import { shell, wayToGoogle } from '../../shared/shell.ts'
 import { mailNote } from '../../shared/sign-in/kept-mail.ts'
 import { remember, remembered } from '../../shared/tab-memory.ts'
+import { page } from '../state.ts'
 import { enterClub, keepConsent } from './member.ts'
 
 const begun = () => ({ step: 'email' as 'email' | 'code', email: '', agreed: false, code: '' })
@@ -31,7 +32,7 @@ export function openSignIn() {
     once('club code', async () => {
       if (!isEmail(typed.email) || !typed.agreed) return
       keepConsent()
-      const { data, error } = await backendClient.auth.sendCode(typed.email.trim())
+      const { data, error } = await backendClient.auth.sendCode(typed.email.trim(), page.restaurant?.id)
       wrong = error ? `Error al enviar el código: ${error.message}` : ''
       if (error) return
       const sent = typed.step === 'code' ? 'Te hemos enviado otro código.' : ''

@@ -230,8 +230,11 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
       return { data: signIn, error: null }
     },
 
-    /** Mails a code of six digits with which the address signs in; a new address gets its account with it. */
-    sendCode: (email: string) => call<Mailed>('send-code', { email }),
+    /**
+     * Mails a code of six digits with which the address signs in; a new address gets its account with it. The mail is in the name of the
+     * restaurant whose club it is for.
+     */
+    sendCode: (email: string, local_id?: string) => call<Mailed>('send-code', { email, local_id }),
 
     verifyCode: ({ email, code }: { email: string; code: string }) =>
       enter('verify', { type: 'email', email, token: code }),

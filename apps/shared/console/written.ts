@@ -13,13 +13,8 @@ export const accountNumber = (iban: string | null) => iban?.match(/.{1,4}/g)?.jo
 /** "2/1/2027"; nothing has no date. */
 export const dayOf = (moment: string | null) => (moment ? new Date(moment).toLocaleDateString('es-ES') : '—')
 
-/** "1.250,00€"; with 0 decimals "1.250€". */
-export const euros = (amount: number, decimals = 2) =>
-  `${amount.toLocaleString('es-ES', {
-    minimumFractionDigits: decimals,
-    maximumFractionDigits: decimals,
-    useGrouping: 'always',
-  })}€`
+/** "1250.00€"; with 0 decimals "1250€". */
+export const euros = (amount: number, decimals = 2) => `${amount.toFixed(decimals)}€`
 
 /** "1.250 €": an estimate, or what is too much for cents. */
 export const wholeEuros = (amount: number, symbol = '€') =>

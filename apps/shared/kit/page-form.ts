@@ -102,6 +102,9 @@ interface PageForm<Values> {
   look?: string
 }
 
+/** The button of the support chat may float over the window's corner. */
+const besideSupport = 'lg:pr-9'
+
 /** As soon as there is something to save, the button stays in sight, however long the form is. */
 export function pageForm<Values extends object>(
   form: Form<Values>,
@@ -124,7 +127,7 @@ export function pageForm<Values extends object>(
     ${fields()}
     <div
       ?data-at-foot=${waits}
-      class="-m-2 flex items-center justify-end gap-3 rounded-box p-2
+      class="-m-2 flex items-center justify-end gap-3 rounded-box p-2 ${besideSupport}
         ${waits ? 'sticky bottom-16 z-5 bg-base-100 shadow-lg lg:bottom-3' : ''}"
     >
       ${waits ? html`<p class="min-w-0 flex-1 text-sm opacity-75 sm:text-right">Hay cambios sin guardar.</p>` : nothing}

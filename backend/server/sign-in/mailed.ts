@@ -5,10 +5,17 @@ import type { Mail } from '../../outside/mail.ts'
 import type { Query } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
 import type { Ground } from '../ground.ts'
+import { faceOfKnown } from '../restaurant-mails.ts'
 import { codeMail, confirmMail, noAccountMail, recoveryMail } from './mails.ts'
 import { countTry, emailOf, forgiveTry, takeMail, texts } from './requests.ts'
 import { pageInMail } from './return-address.ts'
 import { startSignIn } from './sign-ins.ts'
+
+/** It may say whose club it is for. */
+const forCode = {
+  ...texts('email'),
+  properties: { ...texts('email').properties, local_id: { type: 'string', format: 'uuid' } },
+}
 
 export default async function mailed(app: FastifyInstance, { ground }: { ground: Ground }) {
   const { db, settings } = ground
@@ -40,24 +47,30 @@ export default async function mailed(app: FastifyInstance, { ground }: { ground:
     },
   )
 
-  app.post<{ Body: { email: string } }>('/send-code', { schema: { body: texts('email') } }, async request => {
-    const email = emailOf(request.body.email)
-    const counted = await takeMail(ground, request, 'code by mail', email)
-    if (!counted) return inMailbox(ground)
-    const code = String(randomInt(1_000_000)).padStart(6, '0')
-    await db.withAllRights(async query => {
-      await query('insert into private.accounts (email) values ($1) on conflict do nothing', [email])
-      await query(
-        `insert into private.codes (hash, account_id, purpose, expires_at)
+  app.post<{ Body: { email: string; local_id?: string } }>(
+    '/send-code',
+    { schema: { body: forCode } },
+    async request => {
+      const email = emailOf(request.body.email)
+      const counted = await takeMail(ground, request, 'code by mail', email)
+      if (!counted) return inMailbox(ground)
+      const code = String(randomInt(1_000_000)).padStart(6, '0')
+      await db.withAllRights(async query => {
+        await query('insert into private.accounts (email) values ($1) on conflict do nothing', [email])
+        await query(
+          `insert into private.codes (hash, account_id, purpose, expires_at)
            select private.hash($1), id, 'email', now() + interval '1 hour'
            from private.accounts where email = $2
            on conflict (account_id) where purpose = 'email'
            do update set hash = excluded.hash, expires_at = excluded.expires_at`,
-        [`${email} ${code}`, email],
-      )
-    })
-    return mustSend(ground, codeMail(email, code), 'code by mail', counted)
-  })
+          [`${email} ${code}`, email],
+        )
+      })
+      const { local_id } = request.body
+      const restaurant = local_id ? await faceOfKnown(ground, local_id) : undefined
+      return mustSend(ground, codeMail(email, code, restaurant), 'code by mail', counted)
+    },
+  )
 
   /** A mailed code or link signs in once, and shows that the address is the account's. */
   app.post<{ Body: { type: 'email' | 'recovery'; email?: string; token: string } }>(

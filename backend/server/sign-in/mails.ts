@@ -1,4 +1,5 @@
 /** The mails about signing in. */
+import type { Face } from '../../../domain/mail-page.ts'
 import type { Mail } from '../../outside/mail.ts'
 
 export const confirmMail = (to: string, link: string): Mail => ({
@@ -37,9 +38,11 @@ ${site}
 Si no has sido tú, borra este mensaje.`,
 })
 
-export const codeMail = (to: string, code: string): Mail => ({
+/** Whoever enters the club of a restaurant hears from it, and may never have heard of us. */
+export const codeMail = (to: string, code: string, restaurant?: Face): Mail => ({
   to,
-  subject: `${code} es tu código de Zantivo`,
+  face: restaurant,
+  subject: `${code} es tu código de ${restaurant?.name ?? 'Zantivo'}`,
   text: `Hola:
 
 Este es tu código para entrar. Vale una hora, y solo el último que hayas recibido:

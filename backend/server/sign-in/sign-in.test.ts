@@ -320,8 +320,12 @@ describe('mail', () => {
 
   test('a code of six digits signs a new address in, once', async () => {
     const email = 'club@casa.es'
-    await ask('/auth/send-code', { email })
+    const [{ id }] = await sql<{ id: string }>(
+      `insert into locales (nombre) values ('Casa Paca') returning id`,
+    )
+    await ask('/auth/send-code', { email, local_id: id })
     const token = /^\d{6}$/m.exec(mailTo(email))?.[0]
+    expect(mailTo(email)).toContain(`${token} es tu código de Casa Paca`)
     expect((await ask('/auth/verify', { type: 'email', email, token: 'x' })).code).toBe('invalid_code')
     expect((await ask('/auth/verify', { type: 'email', email: 'ana@casa.es', token })).code).toBe(
       'invalid_code',
