@@ -1,5 +1,6 @@
 /** What the reps are paid for a month. */
 import { html, nothing } from 'lit-html'
+import { monthInWords, monthsAfter } from '../../../domain/calendar.ts'
 import { sumMoney } from '../../../domain/money.ts'
 import type { Functions, Rows } from '../../../domain/rows.ts'
 import { momentOf } from '../../../domain/wall-clock.ts'
@@ -19,6 +20,9 @@ type Settlement = Rows['comercial_liquidaciones']
 
 /** "2027-01", where the service keeps its books. */
 const thisMonth = () => momentOf(new Date(), 'Europe/Madrid').date.slice(0, 7)
+
+/** To choose from: not every browser has a field for months. */
+const lastMonths = () => Array.from({ length: 60 }, (_, back) => monthsAfter(thisMonth(), -back))
 
 const shown = {
   month: thisMonth(),
@@ -60,17 +64,19 @@ export const settlementCard = () => html`
     <form class="flex flex-wrap items-end gap-3 px-5" novalidate @submit=${submits(generateLiquidacion)}>
       <label class="grid gap-1.5">
         <span class="text-sm font-medium">Mes</span>
-        <input
+        <select
           id="liquidacion-mes"
-          class="input w-44 text-base"
-          type="month"
-          max=${thisMonth()}
-          .value=${shown.month}
+          class="select w-52 text-base"
           @change=${({ target }: Event) => {
-            Object.assign(shown, { month: (target as HTMLInputElement).value, lines: null })
+            Object.assign(shown, { month: (target as HTMLSelectElement).value, lines: null })
             redraw()
           }}
-        />
+        >
+          ${lastMonths().map(
+            month =>
+              html`<option value=${month} ?selected=${month === shown.month}>${monthInWords(month)}</option>`,
+          )}
+        </select>
       </label>
       <button class="btn">${busyLabel(shown, 'Generar', 'Generando…')}</button>
     </form>
