@@ -60,7 +60,7 @@ export const screen = (entry: Entry, { others, show, leave, startAgain, turn }: 
         <button class="btn btn-ghost btn-lg" @click=${leave}>${icon('close')} Cerrar</button>
       </header>
       <div class="flex min-h-0 flex-1" ?inert=${entry.sending !== null}>
-        ${customerColumn(entry)} ${catalogue('w-40 max-xl:px-2 xl:w-[min(11rem,13vw)]')} ${orderColumn(entry)}
+        ${customerColumn(entry)} ${catalogue('w-40 max-xl:px-2 xl:w-[min(11rem,15vw)]')} ${orderColumn(entry)}
       </div>
       ${entry.sending ? waiting(entry) : nothing}
     </div>`,

@@ -37,7 +37,7 @@ const orders = () => html`
       <div id="order-product-list">
         ${listView(ingredients, {
           draw: card,
-          look: 'grid gap-2 sm:grid-cols-2 lg:grid-cols-1 xl:grid-cols-2',
+          look: 'grid grid-cols-[repeat(auto-fill,minmax(min(100%,17rem),1fr))] gap-2',
           empty: ingredients.search ? 'Ningún ingrediente coincide.' : 'Todavía no hay ingredientes.',
           sign: 'inventory_2',
           next: ingredients.search

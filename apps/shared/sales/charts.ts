@@ -78,7 +78,9 @@ class ChartDirective extends AsyncDirective {
 function configuration({ kind, labels, values, colours }: ChartData, now: () => ChartData) {
   const isRound = kind === 'doughnut'
   const isLine = kind === 'line'
-  const font = { family: 'Inter Variable', size: 12 }
+  // as large as the page's own small letters
+  const size = 0.75 * Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
+  const font = { family: 'Inter Variable', size }
   const quiet = { color: faded('--color-base-content', 75), font }
   return {
     type: kind,

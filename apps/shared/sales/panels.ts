@@ -45,7 +45,7 @@ export const figureCards = (
       class="card justify-between bg-base-100 p-4 lg:px-5 ${isMain ? 'col-span-2' : ''}"
     >
       <dt class="text-sm opacity-75">${title}</dt>
-      <dd class="money leading-tight wrap-anywhere ${isMain ? 'text-5xl' : 'text-3xl'}">${value}</dd>
+      <dd class="money leading-tight wrap-anywhere ${isMain ? 'text-[min(3rem,13vw)]' : 'text-3xl'}">${value}</dd>
       <dd class="text-sm text-base-content/75">${line}</dd>
     </div>`,
   )}
@@ -113,11 +113,11 @@ export function byMethod(sales: Sales | null, line: string) {
       ? mixed()
       : html`<div class="relative mx-auto size-36">${ring}</div>
           <ul class="grid gap-1">${methods.map(
-            ({ label, colour }, place) => html`<li class="flex items-center gap-2">
+            ({ label, colour }, place) => html`<li class="flex flex-wrap items-center justify-end gap-x-2">
               <span class="size-3 rounded-full" style="background: var(${colour})"></span>
               <span class="flex-1">${label}</span>
               <span class="money">${amountIn(money, amounts[place])}</span>
-              <span class="w-12 text-right text-sm tabular-nums opacity-75">
+              <span class="min-w-12 text-right text-sm tabular-nums opacity-75">
                 (${((shares[place] / (sum || 1)) * 100).toFixed(0)}%)
               </span>
             </li>`,
