@@ -108,7 +108,7 @@ const head = (count: number) => {
       <div class="join" role="group" aria-label="Cómo se envía">
         ${(['PASES', 'DIRECTO'] as const).map(
           mode => html`<button
-            class="btn join-item px-3 text-xs ${page.sendMode === mode ? 'btn-neutral' : ''}"
+            class="btn join-item px-3 text-xs @max-[21rem]:px-2 ${page.sendMode === mode ? 'btn-neutral' : ''}"
             aria-pressed=${page.sendMode === mode}
             @click=${() => setSendMode(mode)}
           >${mode}</button>`,
