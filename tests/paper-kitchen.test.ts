@@ -1,8 +1,9 @@
 /** A kitchen without screens: from its tickets alone the cook knows all evening what to cook, and for which table. */
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
+import { dish, sendOrder } from './support/kitchen.ts'
 import { ticketsOf } from './support/paper.ts'
-import { browser, service, startSite } from './support/site.ts'
+import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { agreeTo, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
@@ -130,8 +131,19 @@ test('while no till is open the waiter hears that the kitchen knows nothing, and
 
   // a till that comes back prints what it finds, and nothing a second time
   await send('2', 'Croquetas')
+  const old = await sendOrder(service, '3', [dish('Callos')])
+  await sql(
+    `update comandas set sin_papel_desde = now() - interval '40 minutes' where id = $1::text::uuid`,
+    old,
+  )
   till = await openTill(browser, service, restaurant)
   await expect.poll(inKitchen).toEqual(['2: Croquetas', '2: Flan', '2: Solomillo', '2: Solomillo'])
+  // what has waited for longer a person decides
+  await till.getByText('Mesa 3 · Comanda sin imprimir').waitFor()
+  await till.getByText('Preparar: 1x Callos').waitFor()
+  await till.getByRole('button', { name: 'Marcar impresa' }).tap()
+  await till.getByRole('button', { name: 'Marcar', exact: true }).tap()
+  await till.getByText('IMPRESIÓN FALLIDA').waitFor({ state: 'hidden' })
 
   await press(/^2 ocupada/)
   await press('Liberar mesa')

@@ -7,6 +7,7 @@ import { type KitchenPrinter, kitchenNews, type PrintedOrder } from './kitchen-n
 const now = new Date(2026, 4, 4, 21, 5)
 
 const order = (items: OrderLine[], more: Partial<PrintedOrder> = {}): PrintedOrder => ({
+  id: 'c0ffee',
   tipo: 'Mesa',
   creado_el: new Date(2026, 4, 4, 20, 15).toISOString(),
   sin_papel_desde: new Date(2026, 4, 4, 20, 40).toISOString(),
@@ -108,6 +109,7 @@ test('of an order that is taken along the cook knows whose it is, also when it i
   expect(printed([{ ...taken, items: taken.items.map(cancelled) }], null)).toEqual(
     expect.arrayContaining(['CANCELADA', 'PARA LLEVAR', 'R-12', 'ANA', 'X 1x SOPA']),
   )
+  expect(printed([{ ...taken, items: [soup], datos_cliente: {} }], null)).toContain('#FFEE')
 })
 
 test('whatever changes while a ticket is on its way is told after it, unless it never came out', () => {

@@ -7,6 +7,7 @@ import { placeOf } from './pass-tickets.ts'
 import { capitals, dayAndTime, hourAndMinutes } from './texts.ts'
 
 export interface KitchenOrder {
+  id: string
   tipo: string
   creado_el: string
   urgente: boolean
@@ -110,6 +111,8 @@ export function placeLines(order: KitchenOrder, table: string): Part[] {
         ]
       : []),
     ...(name && name !== code ? [line(capitals(name.slice(0, 18)), large(2)), feed(1)] : []),
+    // nobody's name: as on the till's board and on the bag
+    ...(name || code ? [] : [line(`#${capitals(order.id.slice(-4))}`, large(3)), feed(1)]),
   ]
 }
 

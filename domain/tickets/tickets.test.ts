@@ -32,6 +32,7 @@ const forKitchen = (items: OrderLine[], more: Partial<KitchenOrder> = {}): Kitch
   orders: [
     {
       order: {
+        id: '',
         tipo: 'Mesa',
         creado_el: now.toISOString(),
         urgente: false,
