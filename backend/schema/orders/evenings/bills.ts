@@ -1,12 +1,10 @@
-/** What becomes of the bills of tables: dishes are taken off, and guests pay all of it or a part, or are let go without. */
+/** What becomes of the bills of tables: guests pay all of it or a part, or are let go without. */
 import { randomUUID } from 'node:crypto'
 import { type BillLine, billLines, linesToPay } from '../../../../domain/orders/bill-lines.ts'
 import { priceOfLines } from '../../../../domain/orders/diner-bill.ts'
-import { isClosed, stateOf } from '../../../../domain/orders/states.ts'
-import type { SeenDish, Step } from '../../../../domain/orders/steps.ts'
 import type { TableBill } from '../../../../domain/orders/table-bill.ts'
-import { allAsBefore, type Moments, type Scene, seenAs, someParty } from './scene.ts'
-import { cancel, meant, type Portion, partyOf, type Witness } from './witness.ts'
+import { type Moments, type Scene, someParty, unitsOf } from './scene.ts'
+import { cancel, type Portion, partyOf, type Witness } from './witness.ts'
 
 /** The bill is closed: what was owed is paid, or is forgotten with all that nobody has sent. */
 function closeBill(witness: Witness, { mesa_id, sesion_id, comandas }: TableBill, how: 'paid' | 'cancelled') {
@@ -23,8 +21,6 @@ function closeBill(witness: Witness, { mesa_id, sesion_id, comandas }: TableBill
   if (party && how === 'cancelled') party.isGone = true
 }
 
-const isOwed = ({ bill }: Portion) => bill === 'owed'
-
 const billOf = ({ ask, house }: Scene, table: string) =>
   ask.call(house.waiter, 'rpc_cuenta_mesa', { p_mesa_id: table }) as Promise<TableBill>
 
@@ -40,11 +36,10 @@ export const payment = ({ one, shown }: Scene) => ({
   p_terminal: one([...shown.tills.map(({ terminal_id }) => terminal_id), null]),
 })
 
-/** These units were paid on their own. */
+/** These units were paid on their own, set menus as a whole. */
 export function payLines(witness: Witness, picked: BillLine[]) {
   for (const { comanda_id, line, unidades } of linesToPay(picked))
-    for (const portion of meant(witness, { ...seenAs(comanda_id, line), units: unidades }, isOwed))
-      portion.bill = 'paid'
+    for (const portion of unitsOf(witness, comanda_id, line, unidades)) portion.bill = 'paid'
 }
 
 export const bills: Moments = {
@@ -113,48 +108,4 @@ export const bills: Moments = {
     await ask.call(house.cashier, 'rpc_cancelar_mesa', cancelled)
     return now => closeBill(now, bill, 'cancelled')
   },
-
-  async takeOff(scene) {
-    const { ask, house, one } = scene
-    const dish = somebodysDish(scene)
-    if (!dish) return
-    const step: Step = { que: 'quitar', platos: [dish], menus_enteros: false }
-    const { hecho } = await ask.take(one([house.waiter, house.cashier]), [dish.comanda_id], step)
-    if (!hecho) return
-    return now => {
-      const [off] = meant(now, { ...seenAs(dish.comanda_id, dish.line), units: 1 }, isOwed)
-      cancel(now, portion => portion === off)
-    }
-  },
-
-  /** It costs nothing any more, and is cooked all the same. */
-  async invite(scene) {
-    const { ask, house } = scene
-    const dish = somebodysDish(scene)
-    if (!dish) return
-    const { hecho } = await ask.take(house.cashier, [dish.comanda_id], { que: 'invitar', plato: dish })
-    if (!hecho) return
-    return now => {
-      const [invited] = meant(now, { ...seenAs(dish.comanda_id, dish.line), units: 1 }, isOwed)
-      if (invited) invited.isFree = true
-    }
-  },
-
-  async hurry(scene) {
-    const { ask, house, often } = scene
-    const dish = somebodysDish(scene)
-    if (!dish) return
-    const step: Step = { que: 'urgente', urgente: often(0.5), ...(often(0.5) && { plato: dish }) }
-    await ask.take(house.waiter, [dish.comanda_id], step)
-    return allAsBefore
-  },
-}
-
-/** One that stands on a bill. */
-function somebodysDish({ shown, one }: Scene): SeenDish | undefined {
-  const dishes = shown.orders
-    .filter(order => order.tipo === 'Mesa' && !isClosed(order))
-    .flatMap(({ id, items }) => items.map((line, position) => ({ comanda_id: id, position, line })))
-    .filter(({ line }) => !line.es_descuento && !line.pagado_el && stateOf(line) !== 'cancelado')
-  return dishes.length ? one(dishes) : undefined
 }

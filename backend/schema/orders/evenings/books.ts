@@ -63,7 +63,7 @@ function portionsOf(order: Order, { seatings }: Witness): Portion[] {
     const bill =
       order.estado === 'cancelada' ? 'given back' : order.pagado || line.pagado_el ? 'paid' : 'owed'
     if (line.es_descuento) return []
-    const isFree = line.precio_unitario === 0
+    const isFree = line.es_regalo === true
     const portion = {
       dish: line.nombre,
       course: line.pase ?? 0,
@@ -82,17 +82,21 @@ function portionsOf(order: Order, { seatings }: Witness): Portion[] {
 /** Nobody has to think of it any more. */
 const isOpen = ({ at, bill }: Portion) => at !== 'cancelado' && (at !== 'servido' || bill !== 'given back')
 
+const dishesIn = ({ nombre, subItems }: OrderLine) => subItems?.map(dish => dish.nombre) ?? [nombre]
+
 const inCart = ({ cart }: Shown, { seatings }: Witness): Portion[] =>
   cart
     .filter(({ sesion_id }) => (seatings[sesion_id] ?? 'nobody') !== 'nobody')
     .flatMap(({ sesion_id, item_data, cantidad }) =>
-      Array<Portion>(cantidad).fill({
-        dish: (item_data as OrderLine).nombre,
-        course: 1,
-        whose: seatings[sesion_id],
-        at: 'unsent',
-        bill: 'owed',
-      }),
+      dishesIn(item_data as OrderLine).flatMap(dish =>
+        Array<Portion>(cantidad).fill({
+          dish,
+          course: 1,
+          whose: seatings[sesion_id],
+          at: 'unsent',
+          bill: 'owed',
+        }),
+      ),
     )
 
 // ---------------------------------------------------------------- what is wrong

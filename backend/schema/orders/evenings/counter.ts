@@ -105,6 +105,7 @@ function takeBack(witness: Witness, id: string, { dish, units }: Wish) {
 
 export const counter: Moments = {
   async enterOrder(scene) {
+    if (!scene.shown.tills.length) return
     const { house, one, often, upTo } = scene
     const wishes = someDishes(scene)
     const isLater = often(0.3)
@@ -127,7 +128,7 @@ export const counter: Moments = {
   /** The customer wants more, or less, or has it brought. */
   async changeOrder(scene) {
     const order = someOrder(scene)
-    if (!order) return
+    if (!order || !scene.shown.tills.length) return
     const { house, one, often } = scene
     const had = asOrdered(order.items)
     const less = had.length && often(0.5) ? [one(had)] : []

@@ -1,5 +1,6 @@
 /** The restaurant of an evening: its tables, its menu, those who work there, and what their screens show. */
 import type { Rows } from '../../../../domain/rows.ts'
+import type { SetMenu } from '../../../../domain/set-menus/index.ts'
 import { aRestaurant, nobody, staff } from '../../../../tests/support/callers.ts'
 import { service } from '../../../../tests/support/site.ts'
 import type { CardAccount } from '../../../outside/card-account.ts'
@@ -30,7 +31,7 @@ const provider: CardAccount = {
 }
 
 /** The dishes with their course, by the name of their category. */
-const menu: Record<string, [dish: string, course: number]> = {
+const card: Record<string, [dish: string, course: number]> = {
   Entrantes: ['Sopa', 1],
   Principales: ['Arroz', 2],
   Bebidas: ['Caña', 4],
@@ -72,7 +73,7 @@ export async function openHouse() {
     from unnest('{mesas pagadas,mesas olvidadas,cajas olvidadas}'::text[]) job`)
   await all(`insert into apertura_caja (local_id, terminal_id, fondo_caja) values ($here, 'Caja 1', 100)`)
   const dishes = await Promise.all(
-    Object.entries(menu).map(async ([category, [nombre, course]]) => {
+    Object.entries(card).map(async ([category, [nombre, course]]) => {
       const [product] = await all<{ id: string; categoria_id: string }>(
         `with category as (insert into categorias (local_id, nombre) values ($here, '${category}') returning id)
          insert into productos (local_id, nombre, precio_base, categoria_id) select $here, '${nombre}', 5, id from category
@@ -81,6 +82,7 @@ export async function openHouse() {
       return { ...product, nombre, course }
     }),
   )
+  const menu = await setMenu(all, dishes)
   const tables = await all<{ id: string; token: string }>(
     `insert into mesas (local_id, numero_mesa, qr_code_data) select $here, n, gen_random_uuid() from generate_series(1, 4) n
      returning id::text, qr_code_data as token`,
@@ -134,6 +136,7 @@ export async function openHouse() {
     cashier: await staff(db, restaurant, 'Cajero'),
     rider: await staff(db, restaurant, 'Repartidor'),
     dishes,
+    menu,
     platform,
     wait,
     /** Whoever has scanned the code of a table. */
@@ -144,4 +147,22 @@ export async function openHouse() {
     all,
     look,
   }
+}
+
+/** Two starters, two main dishes, and a dessert that may be left for later. */
+async function setMenu(all: <Row>(sql: string) => Promise<Row[]>, dishes: { id: string }[]) {
+  await all(
+    `with menu as (insert into menus (local_id, nombre, precio_base) values ($here, 'del día', 12) returning id),
+       courses as (insert into menu_pases (local_id, menu_id, nombre, orden)
+         select $here, id, name, place from menu, unnest('{Primeros,Segundos,Postres}'::text[]) with ordinality c (name, place)
+         returning id, orden, menu_id)
+     insert into menu_items (local_id, pase_id, nombre_libre, producto_id)
+     select $here, id, name, product::uuid from courses join (values (1, 'Gazpacho', null), (1, null, '${dishes[0].id}'),
+       (2, 'Lomo', null), (2, null, '${dishes[1].id}'), (3, 'Fruta', null), (3, 'Para más tarde', null)) dish (course, name, product)
+       on course = orden`,
+  )
+  const [{ menu }] = await all<{ menu: SetMenu }>(
+    'select private.whole_menu(id) as menu from menus where local_id = $here',
+  )
+  return menu
 }

@@ -2,6 +2,7 @@
 import { dice } from '../../../../tests/support/dice.ts'
 import { bills } from './bills.ts'
 import { retell } from './books.ts'
+import { changes } from './changes.ts'
 import { counter, riders } from './counter.ts'
 import { guests, waiters } from './floor.ts'
 import { openHouse } from './house.ts'
@@ -10,6 +11,7 @@ import { paper } from './paper.ts'
 import { phones } from './phones.ts'
 import { requestsOf } from './requests.ts'
 import type { Moments } from './scene.ts'
+import { setMenus } from './set-menus.ts'
 import { tills } from './tills.ts'
 import { time } from './time.ts'
 import { newWitness, type Sight } from './witness.ts'
@@ -19,12 +21,14 @@ const moments: Moments = {
   ...phones,
   ...waiters,
   ...bills,
+  ...changes,
   ...cooks,
   ...counter,
   ...riders,
   ...tills,
   ...time,
   ...paper,
+  ...setMenus,
   ...atThePass,
 }
 

@@ -7,15 +7,17 @@ import type { Portion, Witness } from './witness.ts'
 /** He does what the ticket says, and notes what makes no sense to him. */
 export function follow(witness: Witness, ticket: Ticket, orders: string[]) {
   const { title, place, dishes, mayBeOut } = ticket
+  const read: Portion[] = []
   for (const { dish, units, isHeld } of dishes) {
     const meant = witness.portions
       .filter(one => orders.includes(one.order ?? '') && one.dish.toUpperCase() === dish.toUpperCase())
-      .filter(one => isMeantBy(ticket, one))
+      .filter(one => isMeantBy(ticket, one) && !read.includes(one))
       .sort((one, other) => likeness(other, isHeld) - likeness(one, isHeld))
       .slice(0, units)
     if (meant.length < units && !mayBeOut)
       witness.misread.push(`${title} ${place}: ${units}x ${dish}, and the cook finds ${meant.length}`)
     for (const portion of meant) portion.paper = told(ticket, portion, isHeld)
+    read.push(...meant)
   }
 }
 
@@ -35,12 +37,10 @@ function isMeantBy({ title, place, mayBeOut }: Ticket, { at, paper }: Portion) {
 }
 
 /** The ticket was written when the dish stood so, or a moment before. */
-const likeness = ({ at, paper }: Portion, isHeld: boolean) =>
-  at === (isHeld ? 'en_espera' : 'en_cocina') || (at === 'cancelado' && paper)
-    ? 2
-    : at === 'cancelado'
-      ? 0
-      : 1
+function likeness({ at, paper, wasCooked }: Portion, isHeld: boolean) {
+  if (at === 'cancelado') return paper && !wasCooked ? 2 : 0
+  return at === (isHeld ? 'en_espera' : 'en_cocina') ? 2 : 1
+}
 
 /** An order of which nothing is owed on paper can be cooked from it alone. */
 export function misled({ portions, misread }: Witness, { orders, tables }: Shown) {

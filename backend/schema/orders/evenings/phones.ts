@@ -2,10 +2,10 @@
 import type { TableNow } from '../../../../domain/diners.ts'
 import type { TableBill } from '../../../../domain/orders/table-bill.ts'
 import { allAsBefore, type Moments, type Scene, someParty } from './scene.ts'
-import { owedBy, partyAt, type Sight, want } from './witness.ts'
+import { owedBy, type Portion, partyAt, type Sight, want } from './witness.ts'
 
 /** Somebody at a table takes out the phone, and says who it is where the page does not know. */
-async function somePhone(scene: Scene) {
+export async function somePhone(scene: Scene) {
   const there = someParty(scene)
   if (!there) return
   const { ask, house, one } = scene
@@ -23,9 +23,18 @@ async function somePhone(scene: Scene) {
 const sent =
   (party: string, isMeant = (_phone?: string) => true): Sight =>
   ({ portions }) => {
-    for (const portion of portions)
-      if (portion.whose === party && portion.at === 'unsent' && isMeant(portion.phone))
-        portion.at = 'en_cocina'
+    const meant = portions.filter(
+      ({ whose, at, phone }) => whose === party && at === 'unsent' && isMeant(phone),
+    )
+    // of a set menu the later courses wait
+    const isFirst = ({ menu, course }: Portion) =>
+      !menu || meant.every(other => other.menu !== menu || other.course >= course)
+    const places = meant.map(one =>
+      one.dish === 'Para más tarde' ? 'unchosen' : isFirst(one) ? 'en_cocina' : 'en_espera',
+    )
+    meant.forEach((portion, place) => {
+      portion.at = places[place]
+    })
   }
 
 export const phones: Moments = {

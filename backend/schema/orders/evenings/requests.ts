@@ -7,7 +7,9 @@ import type { Functions } from '../../../../domain/rows.ts'
 import { callFunction, nobody } from '../../../../tests/support/callers.ts'
 import { service } from '../../../../tests/support/site.ts'
 import { take } from '../../../../tests/support/steps.ts'
+import addMenusToCart from '../../../functions/add-menus-to-cart.ts'
 import addToCart from '../../../functions/add-to-cart.ts'
+import chooseMenuDessert from '../../../functions/choose-menu-dessert.ts'
 import confirmTablePayment from '../../../functions/confirm-table-payment.ts'
 import createTablePayment from '../../../functions/create-table-payment.ts'
 import notePrinting from '../../../functions/note-printing.ts'
@@ -80,6 +82,11 @@ export function requestsOf(restaurant: string, isLinePoor: boolean) {
       (await ask(() => takePrinting(asked, caller, ground))).comandas,
     notePrinting: (caller: Caller, told: BodyOf<'note-printing'>) =>
       ask(() => notePrinting(told, caller, ground)),
+
+    addMenus: (guest: Caller, asked: BodyOf<'add-menus-to-cart'>) =>
+      ask(() => addMenusToCart(asked, guest, ground)),
+    chooseDessert: (guest: Caller, asked: BodyOf<'choose-menu-dessert'>) =>
+      ask(() => chooseMenuDessert(asked, guest, ground)),
 
     async payByPhone(
       guest: Caller,

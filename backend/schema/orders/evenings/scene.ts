@@ -4,7 +4,7 @@ import { stateOf } from '../../../../domain/orders/states.ts'
 import type { dice } from '../../../../tests/support/dice.ts'
 import type { House, Shown } from './house.ts'
 import type { requestsOf } from './requests.ts'
-import type { Place, Seen, Sight, Witness } from './witness.ts'
+import { isOfMenu, meant, type Place, type Portion, type Seen, type Sight, type Witness } from './witness.ts'
 
 export interface Scene extends ReturnType<typeof dice> {
   house: House
@@ -41,6 +41,15 @@ export const seenAs = (order: string, line: OrderLine): Seen => ({
   units: line.cantidad ?? 1,
   at: stateOf(line) as Place,
   bill: line.pagado_el ? 'paid' : 'owed',
-  isFree: line.precio_unitario === 0,
+  isFree: line.es_regalo === true,
   isOnPaper: !!line.papel,
+  menu: line.parent_menu_id,
 })
+
+/** What of an order is meant by a line of its bill: so many units that nobody has paid, or a set menu with all its dishes. */
+export function unitsOf(witness: Witness, order: string, line: OrderLine, units: number) {
+  const isOwed = ({ bill }: Portion) => bill === 'owed'
+  return line.parent_menu_id
+    ? witness.portions.filter(one => isOfMenu(one, line.parent_menu_id) && isOwed(one) && one.at !== 'unsent')
+    : meant(witness, { ...seenAs(order, line), units }, isOwed)
+}

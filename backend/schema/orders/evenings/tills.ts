@@ -21,7 +21,8 @@ function endService({ portions }: Witness, { orders, tables }: Shown) {
     return order?.pagado || ['abierta', 'pendiente_pago'].includes(order?.estado ?? '')
   }
   for (const portion of portions)
-    if (!['unsent', 'cancelado'].includes(portion.at) && !isAwaited(portion)) portion.at = 'servido'
+    if (['en_espera', 'en_cocina', 'en_pase'].includes(portion.at) && !isAwaited(portion))
+      Object.assign(portion, { at: 'servido', wasAt: portion.at })
 }
 
 export const tills: Moments = {

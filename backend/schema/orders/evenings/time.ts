@@ -1,6 +1,6 @@
 /** Time passes, and what runs by itself does its work. */
 import type { Moments } from './scene.ts'
-import { cancel, partyAt } from './witness.ts'
+import { cancel } from './witness.ts'
 
 export const time: Moments = {
   async wait({ house, witness, one, tell }) {
@@ -11,10 +11,7 @@ export const time: Moments = {
     return (now, shown) => {
       // guests who had paid an hour ago count as gone, with what they have never sent
       const isLive = (whose: string) =>
-        shown.tables.some(
-          ({ id, sesion_actual_id }) =>
-            sesion_actual_id && partyAt(now, id)?.name === whose && now.seatings[sesion_actual_id] === whose,
-        )
+        shown.tables.some(({ sesion_actual_id }) => now.seatings[sesion_actual_id ?? ''] === whose)
       cancel(now, ({ at, whose }) => at === 'unsent' && !isLive(whose))
     }
   },

@@ -12,6 +12,8 @@ export interface Portion {
   course: number
   /** The guests or the customer for whom it is, by their name. */
   whose: string
+  /** The set menu to which it belongs. */
+  menu?: string
   /** The phone that has chosen it. */
   phone?: string
   /** The order that took it to the kitchen, once the service has told its name. */
@@ -113,7 +115,12 @@ export interface Seen {
   bill: Portion['bill']
   isFree: boolean
   isOnPaper: boolean
+  /** Its set menu, as the service calls it. */
+  menu?: string
 }
+
+/** A menu that was chosen on a phone has a longer name there. */
+export const isOfMenu = ({ menu }: Portion, name?: string) => !!menu && !!name?.endsWith(menu)
 
 /** Those that somebody means who has seen them, as far as they are there and can be meant. */
 export function meant({ portions }: Witness, seen: Seen, canBe: (portion: Portion) => boolean) {
@@ -123,6 +130,7 @@ export function meant({ portions }: Witness, seen: Seen, canBe: (portion: Portio
       one.bill === seen.bill,
       !!one.isFree === seen.isFree,
       !!one.paper === seen.isOnPaper,
+      isOfMenu(one, seen.menu) === !!seen.menu,
     ].filter(Boolean).length
   return portions
     .filter(one => one.dish === seen.dish && one.at !== 'unsent' && (one.order ?? seen.order) === seen.order)
