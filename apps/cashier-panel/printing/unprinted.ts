@@ -31,6 +31,8 @@ type Unprinted = Pick<
 const lookedForEvery = 15_000
 /** Orders that change together, as those of a table that moves, are heard of one after the other. */
 const gatheredFor = 150
+/** A till that has not reached the printers lately, as one at home, lets the others go first. */
+const lastFor = 5000
 const minute = 60_000
 /** What is older has long been cooked, or was told by word of mouth: a person decides. */
 const printedFor = 30 * minute
@@ -84,18 +86,22 @@ export function followUnprinted() {
 
 export async function printUnprinted() {
   await unprinted.refresh()
-  printDue()
+  printSoon()
 }
 
 let isGathering = false
+let hasFailed = false
 
 function printSoon() {
   if (isGathering) return
   isGathering = true
-  setTimeout(() => {
-    isGathering = false
-    printDue()
-  }, gatheredFor)
+  setTimeout(
+    () => {
+      isGathering = false
+      printDue()
+    },
+    hasFailed ? lastFor : gatheredFor,
+  )
 }
 
 /** What is new at one table goes out together. */
@@ -108,6 +114,7 @@ function printDue() {
 
 async function printAll(orders: Unprinted[]) {
   const outcome = await printOrders(orders.map(({ id }) => id))
+  if (outcome !== 'none') hasFailed = outcome !== 'printed'
   // what has changed while the tickets were on their way
   if (outcome === 'printed') printSoon()
 }
