@@ -285,6 +285,21 @@ test('a table cancelled at the till gets one red card, whichever of its two mess
   expect(await card.getByText('PAN').count()).toBe(0)
 })
 
+test('dishes that are taken off together get one red card, and stand on their order until it is taken note of', async () => {
+  const order = await sendOrder(service, '2', [dish('Sopa'), dish('Pan'), dish('Flan')])
+  await row('Flan').waitFor()
+  await sql(
+    `update comandas set items = (select jsonb_agg(case when line ->> 'nombre' = 'Flan' then line
+       else line || '{"estado_item": "cancelado"}' end) from jsonb_array_elements(items) line) where id = $1::text::uuid`,
+    order,
+  )
+  await page.getByRole('alert').filter({ hasText: 'MESA 2 — PLATOS ANULADOS' }).getByText('1x PAN').waitFor()
+  await row('Sopa').getByText('ANULADO').waitFor()
+  await press('ENTENDIDO')
+  await row('Sopa').waitFor({ state: 'detached' })
+  expect(await row('Flan').count()).toBe(1)
+})
+
 test('one piece of bread that was sent on its own and taken back is no cancelled table', async () => {
   const order = await sendOrder(service, '2', [dish('Pan')])
   await row('Pan').waitFor()

@@ -1,9 +1,10 @@
 /** The red cards: what the kitchen must stop cooking, until somebody there has taken note of it. */
+import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { isTakeaway, titleOf } from './card-view.ts'
-import { type RemovedDish, unfinishedDishes } from './kitchen-orders.ts'
+import { idOf, type RemovedDish, unfinishedDishes } from './kitchen-orders.ts'
 import { orderNow } from './live.ts'
 import type { CancelledCard, Order } from './records.ts'
 import { playCancellationSound } from './sounds.ts'
@@ -18,20 +19,26 @@ const shownFor = 5 * 60_000
 export function showCancelledCard(order: Order, dishesOnly = false) {
   const _cancelledAt = Date.parse(order.datos_cliente.cancelada_fecha ?? '') || serviceTime()
   const items = unfinishedDishes(order.items)
-  const what = !dishesOnly ? 'ANULADA' : items.length > 1 ? 'PLATOS ANULADOS' : 'PLATO ANULADO'
+  const what = dishesOnly ? takenOff(items) : 'ANULADA'
   add({ id: order.id, title: `${placeOf(order, '--')} — ${what}`, items, _cancelledAt })
   const leaveIn = Math.max(0, _cancelledAt + shownFor - serviceTime())
   setTimeout(() => page.cancelledCards.has(order.id) && dismissCancelled(order.id), leaveIn)
 }
 
-/** Dishes were taken off an order that goes on. Their cards stay until somebody takes note. */
+/** Dishes were taken off an order that goes on, such as those of a set menu. Their card stays until somebody takes note. */
 export function showRemovedDishes(order: Order, removed: RemovedDish[]) {
-  const title = `${placeOf(order, '?')} — PLATO ANULADO`
-  for (const { key, dish } of removed) {
-    const id = `${order.id}__item__${key}`
-    add({ id, title, items: unfinishedDishes([dish]), _cancelledAt: serviceTime() })
-  }
+  const id = `${order.id}__item__${removed.map(({ key }) => key).join()}`
+  const items = unfinishedDishes(removed.map(({ dish }) => dish))
+  add({ id, title: `${placeOf(order, '?')} — ${takenOff(items)}`, items, _cancelledAt: serviceTime() })
 }
+
+const takenOff = (items: OrderLine[]) => (items.length > 1 ? 'PLATOS ANULADOS' : 'PLATO ANULADO')
+
+/** The dish was taken off, and nobody has taken note of it yet. */
+export const isOnRedCard = (orderId: string, dish: OrderLine) =>
+  [...page.cancelledCards.values()].some(
+    ({ id, items }) => id.startsWith(orderId) && items.some(item => idOf(item) === idOf(dish)),
+  )
 
 const placeOf = (order: Order, unknown: string) =>
   isTakeaway(order)
@@ -41,7 +48,7 @@ const placeOf = (order: Order, unknown: string) =>
 function add(card: CancelledCard) {
   const isKnown = page.dismissedCancelIds.has(card.id) || page.cancelledCards.has(card.id)
   if (isKnown || !card.items.length) return
-  page.cancelledCards.set(card.id, card)
+  page.cancelledCards = new Map([...page.cancelledCards, [card.id, card]])
   playCancellationSound()
   redraw()
 }
@@ -71,7 +78,7 @@ export function hearTill() {
 
 /** The kitchen has taken note. */
 export function dismissCancelled(id: string) {
-  page.cancelledCards.delete(id)
+  page.cancelledCards = new Map([...page.cancelledCards].filter(([other]) => other !== id))
   page.dismissedCancelIds.add(id)
   redraw()
 }

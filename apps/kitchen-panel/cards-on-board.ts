@@ -2,8 +2,11 @@
  * The cards as they stand on the board. Under a hand nothing moves: every card keeps its place and its dishes, and only
  * says how far they are by now; what has come since stands behind. Once the hand is gone, everything takes its place.
  */
+import type { OrderLine } from '../../domain/orders/order-line.ts'
+import { stateOf } from '../../domain/orders/states.ts'
 import { boardMoves } from './aim.ts'
 import { orderCards } from './board-order.ts'
+import { isOnRedCard } from './cancellations.ts'
 import { type Card, cardOf } from './card-view.ts'
 import { handStaysFor } from './hand.ts'
 import { heldCard } from './held-card.ts'
@@ -46,19 +49,24 @@ export function standOnBoard(): Standing {
 
 // ---------------------------------------------------------------- the cards
 
-/** What a card shows is worked out once for each change of its order, and again when this screen shows other dishes. */
+/**
+ * What a card shows is worked out once for each change of its order, and again when this screen shows other dishes. Those that
+ * were taken off stand on it until the kitchen has taken note.
+ */
 let made = new WeakMap<Order, Card | null>()
 let madeFor: unknown[] = []
 
 function cardFor(order: Order) {
-  const choice = [page.selectedStations, page.hideWaiting, page.stationsById]
+  const choice = [page.selectedStations, page.hideWaiting, page.stationsById, page.cancelledCards]
   if (choice.some((each, place) => each !== madeFor[place])) {
     made = new WeakMap()
     madeFor = choice
   }
   const known = made.get(order)
   if (known !== undefined) return known
-  const card = cardOf(order, { isShown: routesToSelection, hideWaiting: page.hideWaiting })
+  const isShown = (dish: OrderLine) =>
+    routesToSelection(dish) && (stateOf(dish) !== 'cancelado' || isOnRedCard(order.id, dish))
+  const card = cardOf(order, { isShown, hideWaiting: page.hideWaiting })
   made.set(order, card)
   return card
 }

@@ -107,7 +107,8 @@ function removedFrom(before: OrderLine[], after: OrderLine[]): RemovedDish[] {
   })
 }
 
-const idOf = (dish: OrderLine) => `${dish.nombre}|${dish.creado_el || dish.id || ''}`
+/** By it a dish is known again as long as its order lives. */
+export const idOf = (dish: OrderLine) => `${dish.nombre}|${dish.creado_el || dish.id || ''}`
 
 /** A dish stays the same one whatever its state, also when the bill tells its units apart. */
 function unitsByDish(lines: OrderLine[]) {

@@ -30,7 +30,7 @@ export const page = {
   /** When they were last read, in milliseconds. */
   readAt: 0,
   /** Red cards, by their id, until the kitchen has taken note. */
-  cancelledCards: new Map<string, CancelledCard>(),
+  cancelledCards: new Map<string, CancelledCard>() as ReadonlyMap<string, CancelledCard>,
   /** Red cards that were taken note of, so that they do not come back. */
   dismissedCancelIds: new Set<string>(),
 
