@@ -34,7 +34,7 @@ describe.runIf(hasWebKit)('on iPhones and iPads', () => {
        select $1::text::uuid, id, unnest(array['Croquetas', 'Solomillo']), 12 from menu`,
       restaurant,
     )
-    kitchen = await enter('tablet', '1357')
+    ;[kitchen, waiter] = await Promise.all([enter('tablet', '1357'), enter('handset', '2468')])
   })
 
   async function enter(size: keyof typeof sizes, pin: string) {
@@ -52,7 +52,6 @@ describe.runIf(hasWebKit)('on iPhones and iPads', () => {
       window.tones = 0
       OscillatorNode.prototype.start = function (when) { tones += this.context.state === 'running'; start.call(this, when) }`)
 
-    waiter = await enter('handset', '2468')
     await waiter.see('Comedor')
     await waiter.press('1')
     await waiter.press('ABRIR MESA')
