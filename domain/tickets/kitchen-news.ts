@@ -46,25 +46,20 @@ export function kitchenNews(
   const having = (news: PaperNews) => told.filter(one => one.news.includes(news))
   const ticket = (title: string, dishes: Told[], since = now) =>
     dishes.length ? toCook(title, dishes, since, printer) : []
+  const open = told.filter(({ dish }) => dish.estado_item !== 'cancelado')
   const started = having('marcha')
+  const fresh = (order: PrintedOrder) =>
+    ticket(
+      order.items.some(({ papel }) => papel) ? 'AÑADIDO' : newOrder,
+      having('nuevo').filter(one => one.order === order),
+      new Date(order.sin_papel_desde ?? order.creado_el),
+    )
   return [
     ...cancellations(having('cancelado'), printer, now),
     ...moves(having('otra_mesa'), printer, now),
     ...(isAgain
-      ? ticket(
-          'REENVIO COMANDA',
-          told.filter(({ dish }) => dish.estado_item !== 'cancelado'),
-        )
-      : [
-          ...ticket(startOf(started), started),
-          ...orders.flatMap(order =>
-            ticket(
-              order.items.some(({ papel }) => papel) ? 'AÑADIDO' : newOrder,
-              having('nuevo').filter(one => one.order === order),
-              new Date(order.sin_papel_desde ?? order.creado_el),
-            ),
-          ),
-        ]),
+      ? ticket('REENVIO COMANDA', open)
+      : [...ticket(startOf(started), started), ...orders.flatMap(fresh)]),
   ]
 }
 
@@ -85,8 +80,11 @@ const toldOf = (order: PrintedOrder): Told[] =>
     const news = newsBetween(line.papel, said)
     const dishes = said.dice === 'cancelado' ? dishesOf(line) : dishesOfOrder([line])
     return dishes.map(dish => ({
-      ...{ order, news, from: line.papel?.mesa, to: said.mesa },
+      order,
       dish: { ...dish, estado_item: said.dice },
+      news,
+      from: line.papel?.mesa,
+      to: said.mesa,
     }))
   })
 
@@ -114,7 +112,10 @@ function startOf(started: Told[]) {
 
 function toCook(title: string, told: Told[], since: Date, printer: KitchenPrinter): Part[] {
   const ticket: KitchenTicket = {
-    ...{ title, since, station: printer.station, rank: printer.rank },
+    title,
+    since,
+    station: printer.station,
+    rank: printer.rank,
     table: printer.numberOf(told[0].to),
     orders: [...groupBy(told, ({ order }) => order)].map(([order, ofOrder]) => ({
       order,

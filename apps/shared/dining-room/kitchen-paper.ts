@@ -26,7 +26,9 @@ export function ticketsFor(orders: Rows['comandas'][], isAgain: boolean): Addres
   const printers = [
     ...(whole ? [{ key: 'cocina', address: whole, station: undefined, isFor: () => true }] : []),
     ...stations.map(({ id, address, nombre }) => ({
-      ...{ key: id, address, station: nombre },
+      key: id,
+      address,
+      station: nombre,
       isFor: (dish: OrderLine) => printersOf(dish).some(station => station.id === id),
     })),
   ]
