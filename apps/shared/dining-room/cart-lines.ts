@@ -124,7 +124,7 @@ export function unitsByProduct(lines: CartLine[], course?: number) {
 
 /** How a page writes its order lines. */
 export interface Writing {
-  /** Holds back later courses until the waiter releases them. These lines the table has been sent before. */
+  /** Holds back later courses until the waiter releases them. These lines are still awaited at the table. */
   byCourseAfter?: OrderLine[]
   /** The till names options before the note, and lists those of set-menu dishes as well. */
   atTill?: boolean

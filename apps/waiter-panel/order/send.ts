@@ -1,10 +1,13 @@
 /** Sends the cart to the kitchen, and releases the courses that were held back. */
 
 import { html, nothing } from 'lit-html'
+import { stillAwaited } from '../../../domain/orders/courses.ts'
 import { nextHeldCourse } from '../../../domain/orders/kitchen-steps.ts'
+import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { dishesToCook } from '../../../domain/orders/readers.ts'
 import { stateOf } from '../../../domain/orders/states.ts'
 import { tableLabel } from '../../../domain/tables.ts'
+import { serviceTime } from '../../shared/clock.ts'
 import type { Cart } from '../../shared/dining-room/cart.ts'
 import { dinersAt } from '../../shared/dining-room/diners.ts'
 import { orders, paidOrdersOf } from '../../shared/dining-room/live.ts'
@@ -84,8 +87,8 @@ async function store(
     mesa_id: table.id,
     datos_cliente: { comensales: dinersAt(table) || typedDiners(), creado_por: sender() },
   }
-  const sent = sentOrders(table, cart).flatMap(({ items }) => items)
-  const storing = storeCart(cart, order, page.sendMode === 'PASES' ? { byCourseAfter: sent } : {})
+  const byCourseAfter = page.sendMode === 'PASES' ? awaitedAt(table, cart) : undefined
+  const storing = storeCart(cart, order, { byCourseAfter })
   // whatever becomes of the page: the cart is on its way
   putCartsBy()
   const stored = await tellingOfPoorLine(storing, table)
@@ -99,6 +102,13 @@ async function store(
   }
   tellOthers('force_sync', { mesa_id: table.id, comanda: stored.order })
   return stored
+}
+
+function awaitedAt(table: Table, cart: Cart) {
+  const sent = sentOrders(table, cart).flatMap(({ items }) => items)
+  const isMarked = (line: OrderLine) => ['en_pase', 'servido'].includes(stateOf(line))
+  const areMarked = orders.all().some(({ items }) => items.some(isMarked))
+  return stillAwaited(sent, areMarked, serviceTime())
 }
 
 /** While the guests still wait for an earlier course, nobody cooks a later one before the waiter releases it. */
