@@ -162,3 +162,35 @@ test('a course sent past the cart is stored once, though its answer was lost', a
     .poll(() => ordersOf('2'))
     .toMatchObject([{ total: 17.5, dishes: [[0, 'Pulpo: [Menú Menú del día · Primeros]', 17.5]] }])
 })
+
+test('guests who have paid still get the dessert that they had left for later', async () => {
+  await page.reload()
+  const later = {
+    nombre: 'Para más tarde',
+    id: 'later',
+    es_menu: true,
+    menu_id: menu.id,
+    parent_menu_id: 'm',
+  }
+  await sql(
+    `insert into comandas (local_id, mesa_id, items)
+     select m.local_id, m.id, jsonb_build_array($1::text::jsonb || jsonb_build_object('menu_pase_id', p.id))
+     from mesas m, menu_pases p where numero_mesa = '3' and p.nombre = 'Postre'`,
+    JSON.stringify({ ...later, menu_nombre: 'Menú del día', nombre_pase: 'Postre' }),
+  )
+  await sql(
+    `update comandas set estado = 'pagada', pagado = true, pagado_el = now() where items -> 0 ->> 'id' = 'later'`,
+  )
+  await sql(`update mesas set estado = 'libre' where numero_mesa = '3'`)
+  await press(page, /^3 libre/)
+  await press(page, /ELEGIR POSTRE/)
+  await choose(page, 'Tarta')
+  expect(await agreeTo(page, () => press(page, 'AÑADIR'))).toEqual([
+    expect.stringContaining('elige un postre sin suplemento'),
+  ])
+  await press(page, 'Quitar Tarta')
+  await choose(page, 'Flan')
+  await press(page, 'AÑADIR')
+  await page.getByText('¡Postre actualizado!').waitFor()
+  expect(await ordersOf('3')).toMatchObject([{ total: 0, dishes: [[0, 'Flan', 0]] }])
+})

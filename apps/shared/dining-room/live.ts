@@ -97,6 +97,12 @@ export const paidOrdersOf = ({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesio
     .all()
     .filter(order => order.mesa_id === id && order.sesion_id === sesion_actual_id && isStillServed(order))
 
+/** What earlier guests of the table have paid, and is still to come to them there. */
+export const ordersOfEarlierGuests = ({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actual_id'>) =>
+  orders
+    .all()
+    .filter(order => order.mesa_id === id && order.sesion_id !== sesion_actual_id && isStillServed(order))
+
 /** Those of this evening, as the map counts them. */
 export const liveOrdersOf = (table: Table) =>
   unpaidOrdersOf(table).filter(order => isLiveAtTable(order, table, serviceTime()))

@@ -12,6 +12,7 @@ import { tellOthers } from '../../shared/dining-room/sync.ts'
 import { iconButton } from '../../shared/icon.ts'
 import { busyLabel, isBusy, once } from '../../shared/kit/index.ts'
 import { session } from '../../shared/session.ts'
+import { earlierGuests } from '../order/earlier-guests.ts'
 import { openComanderoView } from '../order/open.ts'
 import { _waiterCheckCajaAbierta } from '../register.ts'
 import { page } from '../state.ts'
@@ -125,6 +126,7 @@ export function dinersScreen() {
         <p class="truncate text-xs opacity-70">${room?.nombre}</p>
       </div>
     </header>
+    <div class="max-h-[40dvh] shrink-0 overflow-y-auto bg-base-100">${earlierGuests()}</div>
     <main class="grid min-h-0 flex-1 grid-rows-[1fr] gap-3 overflow-y-auto p-4 short:gap-2 short:py-2 sideways:grid-cols-2">
       ${dinersPad()}
       <button class="btn btn-primary btn-xl sticky bottom-0 short:btn-lg disabled:bg-primary disabled:text-primary-content" ?disabled=${isBusy('opening-table')} @click=${abrirMesa}>

@@ -13,7 +13,6 @@ import { markUrgent } from '../../shared/dining-room/urgent-line.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { stepOn } from '../../shared/take-step.ts'
 import { choosePendingDessert } from '../set-menus/later-dessert.ts'
-import { sentOrders } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
 import { watchForPaper } from './paper.ts'
 
@@ -23,13 +22,12 @@ interface SentLine {
   line: OrderLine
 }
 
-/** The lines of the table at hand, course by course. */
-export function sentLines(): SentLine[] {
-  return sentOrders()
+/** Course by course. */
+export const linesOf = (sent: Order[]): SentLine[] =>
+  sent
     .flatMap(order => order.items.map((line, position) => ({ order, position, line })))
     .filter(({ line }) => stateOf(line) !== 'cancelado')
     .sort((one, other) => courseOf(one.line) - courseOf(other.line))
-}
 
 // ---------------------------------------------------------------- handlers
 

@@ -9,10 +9,11 @@ import { iconButton } from '../../shared/icon.ts'
 import { dialogBox, openLayer } from '../../shared/kit/index.ts'
 import { openPaymentTerminalModal } from '../checkout/checkout.ts'
 import { page } from '../state.ts'
-import { owedTotal, selectedTable, sentTotal } from '../table-at-hand.ts'
+import { owedTotal, selectedTable, sentOrders, sentTotal } from '../table-at-hand.ts'
 import { cartRow } from './cart-rows.ts'
+import { earlierGuests } from './earlier-guests.ts'
 import { enviarComanda, releaseButton, setSendMode } from './send.ts'
-import { sentLines, sentRow } from './sent-lines.ts'
+import { linesOf, sentRow } from './sent-lines.ts'
 
 let close: (() => void) | undefined
 
@@ -61,7 +62,7 @@ const pull = {
 
 function orderSummary() {
   const { lines } = page.cart
-  const sent = sentLines()
+  const sent = linesOf(sentOrders())
   return dialogBox(
     { id: 'order-summary', title: 'Comanda', close: leave, look: 'modal modal-bottom' },
     html`<section
@@ -80,6 +81,7 @@ function orderSummary() {
         )}
         ${section('Historial de la mesa', sent.length, sent.map(sentRow))}
         ${lines.length || sent.length ? nothing : html`<p class="py-16 text-center opacity-70">Mesa sin pedidos</p>`}
+        ${earlierGuests()}
       </div>
       ${foot()}
     </section>`,
