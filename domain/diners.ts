@@ -1,7 +1,7 @@
 /** What the phones of guests at a table hear of the backend. */
 import type { Issuer, PaidTicket } from './invoices/issuer.ts'
 import type { OrderLine } from './orders/order-line.ts'
-import type { TableBill } from './orders/table-bill.ts'
+import type { StillToCome, TableBill } from './orders/table-bill.ts'
 import type {
   SetMenu,
   MenuCourse as SetMenuCourse,
@@ -65,6 +65,8 @@ export interface TableNow {
   sesion: { id: string; estado: string; num_comensales_pago: number | null } | null
   /** This phone's diner. */
   yo: string | null
+  /** Nobody can tell whether those who sat there last have left: who joins says it. */
+  quiza_otros?: boolean
   comensales: Diner[]
   carrito: CartRow[]
   /** What the bill will come to once the cart has been ordered. */
@@ -84,8 +86,12 @@ export interface ClubRules {
 export interface Farewell {
   /** Null while the guests are still there. */
   estado: 'pagada' | 'cancelada' | null
+  /** This phone's diner. */
+  yo: string
   /** With this phone. */
   pagado: number
+  /** What was paid and has not been brought yet. */
+  por_llegar: StillToCome[]
   /** Those paid with this phone, and those of the till. `factura` leads to the invoice, for who has paid. */
   tickets: (PaidTicket & { factura: string | null; mio: boolean })[]
   vendedor: Issuer

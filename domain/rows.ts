@@ -229,6 +229,7 @@ export interface Rows {
     en_cocina_el: string | null
     listo_el: string | null
     sin_papel_desde: string | null
+    ultimo_plato_el: string | null
   }
   comensales: {
     id: string
@@ -2290,6 +2291,7 @@ export interface Functions {
     args: {
       p_mesa_id: string | null
       p_sesion_id: string | null
+      p_device_id: string | null
     }
     answer: string
   }
@@ -2621,6 +2623,7 @@ export interface Functions {
       p_mesa_id: string | null
       p_local_id: string | null
       p_pax?: number | null
+      p_sesion_id?: string | null
     }
     answer: { sesion: Rows['mesa_sesiones']; pax: number | null; ya_abierta: boolean; mesa: Rows['mesas'] }
   }
@@ -3124,6 +3127,7 @@ export interface Functions {
     args: {
       p_nombre: string | null
       p_device_id: string | null
+      p_somos_otros?: boolean | null
     }
     answer: string
   }
@@ -3562,8 +3566,10 @@ export const schemaFiles = [
   'diners/sending-orders.sql',
   'floor/bookings.sql',
   'floor/letting-guests-go.sql',
+  'floor/moving-guests.sql',
   'floor/seatings.sql',
   'floor/tables.sql',
+  'floor/who-sits-there.sql',
   'ground/access.sql',
   'ground/basics.sql',
   'ground/bounds.sql',

@@ -1,5 +1,5 @@
 /** Asks a diner for a name, so that everybody at the table knows whose dishes are whose. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { backendClient } from '../shared/backend/index.ts'
 import { text } from '../shared/kit/fields.ts'
 import { newForm, openForm } from '../shared/kit/form.ts'
@@ -21,6 +21,11 @@ export async function hasName(words = why): Promise<boolean> {
     return false
   }
   const form = newForm('guest', { nombre: kept('guest_name') ?? '' })
+  let areOthers = false
+  const startAnew = ({ currentTarget }: Event) => {
+    areOthers = true
+    ;(currentTarget as HTMLButtonElement).form?.requestSubmit()
+  }
   const joined = await openForm(form, {
     title: '¡Bienvenido!',
     size: 'small',
@@ -37,13 +42,16 @@ export async function hasName(words = why): Promise<boolean> {
         most: 40,
         required: 'Por favor, dime tu nombre para continuar.',
         check: name => (name.trim() === 'Cliente' ? 'Por favor, dime tu nombre para el ticket.' : undefined),
-      })}`,
+      })}
+      ${page.now.quiza_otros ? begunBefore(startAnew) : nothing}`,
     save: async () => {
       const nombre = form.values.nombre.trim()
       const { error } = await backendClient.rpc('rpc_unirse_mesa', {
         p_nombre: nombre,
         p_device_id: page.deviceId,
+        p_somos_otros: areOthers,
       })
+      areOthers = false
       if (error) {
         form.wrong.nombre = `Error al unirse: ${error.message}`
         return null
@@ -55,3 +63,10 @@ export async function hasName(words = why): Promise<boolean> {
   })
   return joined === true
 }
+
+/** Whoever sat there has put the phones away, or has gone: only the guests know. */
+const begunBefore = (startAnew: (event: Event) => void) => html`
+  <div class="grid gap-2 rounded-box bg-base-200 p-3">
+    <p class="text-sm">En esta mesa hay un pedido a medias de alguien que ya no tiene el móvil en la mano. ¿No es de tu grupo?</p>
+    <button class="btn btn-lg text-base" type="button" @click=${startAnew}>Somos otros</button>
+  </div>`

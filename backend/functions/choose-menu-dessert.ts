@@ -52,12 +52,16 @@ export default httpFunction('choose-menu-dessert', async (asked, caller, { db })
 
 const isChosenFor = (line: OrderLine, waiting: string) => line.id?.endsWith(`${waiting}_resolved`) === true
 
-/** Of the diner's own seating. Kitchen and waiters change its lines too: they wait until this is done. */
+/**
+ * Of the party with which this phone sat there, also when others do by now: what was paid is still theirs. Kitchen and waiters
+ * change its lines too: they wait until this is done.
+ */
 async function orderOf(query: Query, device: string, id: string) {
   const [order] = await query<Order & { diner: string }>(
     `select o.items, o.estado, o.pagado, diner.id::text as diner
-     from private.must_have_joined($1) diner join public.comandas o on o.sesion_id = diner.sesion_id
-     where o.id::text = $2 for update of o`,
+     from public.comensales diner join public.comandas o on o.sesion_id = diner.sesion_id
+     where diner.device_id = $1 and o.id::text = $2 and o.local_id = access.table_restaurant() and private.is_still_served(o)
+     for update of o`,
     [device, id],
   )
   return order

@@ -68,26 +68,25 @@ describe('orders of a table', () => {
   })
 })
 
-test('dishes at the pass are grouped by table, without those of an earlier seating', () => {
-  const tables = ['10', '2'].map(numero_mesa => ({ id: numero_mesa, numero_mesa, sesion_actual_id: 'now' }))
-  const sent = (id: string, mesa_id: string | null, sesion_id: string, more = {}) => ({
+test('dishes at the pass are grouped by table, with those that its earlier guests have paid', () => {
+  const tables = ['10', '2'].map(numero_mesa => ({ id: numero_mesa, numero_mesa }))
+  const sent = (id: string, mesa_id: string | null, more = {}) => ({
     ...order(line('Sopa', 'en_pase'), line('Para más tarde', 'en_pase'), line('Flan')),
     id,
     mesa_id,
-    sesion_id,
     ...more,
   })
   const waiting = dishesAtPass(
     [
-      sent('a', '10', 'now'),
-      sent('b', null, '', { tipo: 'Para Llevar', datos_cliente: { nombre: 'Ana' } }),
-      sent('c', '2', 'now'),
-      sent('d', '2', 'before'),
+      sent('a', '10'),
+      sent('b', null, { tipo: 'Para Llevar', datos_cliente: { nombre: 'Ana' } }),
+      sent('c', '2'),
+      sent('d', '2', { estado: 'pagada' }),
     ],
     tables,
   )
   expect(groupsAtPass(waiting).map(group => [group.label, group.dishes.length])).toEqual([
-    ['2', 1],
+    ['2', 2],
     ['10', 1],
     ['Llevar (Ana)', 1],
   ])

@@ -15,7 +15,6 @@ export interface WaitingDish extends SeenLine {
 interface PassOrder {
   id: string
   mesa_id: string | null
-  sesion_id: string | null
   tipo?: string | null
   datos_cliente?: CustomerBag | null
   items: OrderLine[]
@@ -24,15 +23,15 @@ interface PassOrder {
 interface PassTable {
   id: string
   numero_mesa: string | null
-  sesion_actual_id: string | null
 }
 
-/** Orders of an earlier seating of a table that has been opened again are left out. */
+/** What was paid is carried out as well, also when others sit at its table by now. */
 export function dishesAtPass(orders: PassOrder[], tables: PassTable[]): WaitingDish[] {
   return orders.flatMap(order => {
-    const table = tables.find(one => one.id === order.mesa_id)
-    if (table?.sesion_actual_id && table.sesion_actual_id !== order.sesion_id) return []
-    const label = labelOf(order, table)
+    const label = labelOf(
+      order,
+      tables.find(one => one.id === order.mesa_id),
+    )
     return seenDishes(order.items)
       .filter(({ line }) => stateOf(line) === 'en_pase' && !isToBeChosen(line))
       .map(seen => ({ ...seen, orderId: order.id, label }))

@@ -1,5 +1,8 @@
 /** What guests have not got yet, in words for whoever charges them. */
+import type { OrderLine } from './order-line.ts'
 import { quantityOf } from './prices.ts'
+import { isDish, isToBeChosen } from './readers.ts'
+import { stateOf } from './states.ts'
 import type { StillToCome, TableBill } from './table-bill.ts'
 
 const words: Record<StillToCome['que'], string> = {
@@ -11,6 +14,17 @@ const words: Record<StillToCome['que'], string> = {
 }
 
 type Waiting = Pick<TableBill, 'por_llegar'>
+
+const places = ['en_espera', 'en_cocina', 'en_pase'] as const
+
+/** The dishes of these orders that nobody has brought yet. */
+export const openDishesOf = (orders: { id: string; items: OrderLine[] }[]): StillToCome[] =>
+  orders.flatMap(({ id, items }) =>
+    items.filter(isDish).flatMap(linea => {
+      const place = places.find(one => one === stateOf(linea))
+      return place ? { que: isToBeChosen(linea) ? 'postre' : place, comanda_id: id, linea } : []
+    }),
+  )
 
 /** "1x Lubina (en espera), 2x Café (sin enviar, Eva)" */
 export const stillToCome = ({ por_llegar }: Waiting) =>

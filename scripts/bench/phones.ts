@@ -200,8 +200,9 @@ async function serve(table: Table, phones: Phone[]) {
     done = 0
     for (const phone of phones)
       await phone.call('rpc_marcar_listo', { p_device_id: phone.device, p_listo: true })
-    const seating = { p_mesa_id: table.id, p_sesion_id: phones[0].now?.sesion?.id }
-    await phones[0].call('confirmar_pedido_grupal', seating)
+    const [{ device: p_device_id, now }] = phones
+    const cart = { p_mesa_id: table.id, p_sesion_id: now?.sesion?.id, p_device_id }
+    await phones[0].call('confirmar_pedido_grupal', cart)
     await moment()
     const division = { p_device_id: phones[0].device, p_partes: phones.length }
     await phones[0].call('rpc_dividir_entre_comensales', division)

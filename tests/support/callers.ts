@@ -63,3 +63,17 @@ export async function callFunction<Answer>(db: Database, caller: Caller, name: s
   const [{ answer }] = await db.as(caller, query => query<{ answer: Answer }>(callOf(name, given)))
   return answer
 }
+
+/** All guests at a table are ready, and one of their phones sends the cart to the kitchen. */
+export async function sendCart(db: Database, table: string, as: Caller = nobody) {
+  const [phone] = await db.withAllRights(query =>
+    query<{ device: string; seating: string; token: string }>(
+      `update public.comensales set listo = true from public.mesas m where sesion_id = sesion_actual_id and m.id = $1::text::uuid
+       returning device_id as device, sesion_id::text as seating, qr_code_data as token`,
+      [table],
+    ),
+  )
+  const { device: p_device_id, seating: p_sesion_id, token: tableToken } = phone
+  const sent = { p_mesa_id: table, p_sesion_id, p_device_id }
+  return callFunction<string>(db, { ...as, tableToken }, 'confirmar_pedido_grupal', sent)
+}

@@ -2,7 +2,7 @@
 import type { Browser } from 'playwright-core'
 import { expect } from 'vitest'
 import type { Service } from '../../backend/server/server.ts'
-import { callFunction, nobody } from './callers.ts'
+import { nobody, sendCart } from './callers.ts'
 import { followFeeds } from './waiter.ts'
 
 /** A table by its number, its seating, and as `caller` whoever has scanned its QR code. */
@@ -16,11 +16,10 @@ export async function tableOf({ ground }: Service, number: string) {
   return { ...table, caller: { ...nobody, tableToken: table.token } }
 }
 
-/** Sends the table's cart to the kitchen from another phone. */
+/** The table's cart goes to the kitchen without a press on its phones. */
 export async function sendCartAt(service: Service, number: string) {
-  const { caller, id, seating } = await tableOf(service, number)
-  const sent = { p_mesa_id: id, p_sesion_id: seating }
-  expect(await callFunction(service.ground.db, caller, 'confirmar_pedido_grupal', sent)).toBe('OK')
+  const { id } = await tableOf(service, number)
+  expect(await sendCart(service.ground.db, id)).toBe('OK')
 }
 
 /** `table` is its number. Past the welcome; without a name the guest has not joined yet. */

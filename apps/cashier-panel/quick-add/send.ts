@@ -64,6 +64,7 @@ async function send(sent: TableCart, seated: Table) {
     p_mesa_id: table.id,
     p_local_id: restaurant.id,
     p_pax: comensales,
+    p_sesion_id: tables.get(table.id)?.sesion_actual_id,
   })
   if (!data?.sesion?.id) {
     const reason = error ? `No se pudo abrir mesa: ${error.message}` : 'rpc_abrir_mesa no devolvió sesión.'

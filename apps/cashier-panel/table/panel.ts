@@ -1,10 +1,10 @@
 /** The panel of the open table: its bill, what can be done with it, and the ways of paying. */
 import { html, nothing } from 'lit-html'
-import { stillToCome } from '../../../domain/orders/still-to-come.ts'
+import { openDishesOf, stillToCome } from '../../../domain/orders/still-to-come.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import { dinersAt } from '../../shared/dining-room/diners.ts'
-import { orders, tables } from '../../shared/dining-room/live.ts'
+import { orders, ordersOfEarlierGuests, tables } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { clubBadge, freeMenuBanner } from '../club/panel.ts'
@@ -40,7 +40,7 @@ export function tablePanel() {
       ${bill?.comandas.length ? lineList(bill.division !== null) : bill || isFree ? noOrders(bill) : skeleton}
       ${paidTicketsButton(table)}
     </div>
-    ${failure(visit)} ${departure(visit)} ${sharedCartNotice()}
+    ${failure(visit)} ${departure(visit)} ${paidBefore(table)} ${sharedCartNotice()}
     <div class="grid grid-cols-1 gap-2 px-4 pt-2 pb-3">
       ${isFree ? nothing : strip(closeTableOverlay)} ${figures(isFree)} ${isFree ? addFirst : payButtons()}
     </div>
@@ -128,6 +128,16 @@ function departure({ left, bill, tableId }: Visit) {
     ${icon('info')}<p class="min-h-6 flex-1">${words}</p>
     ${table ? html`<button class="btn h-12" @click=${() => selectMesa(table.id)}>Ver mesa ${tableLabel(table)}</button>` : nothing}
   </div>`
+}
+
+/** Somebody may ask for it here, though the table is free or has other guests. */
+function paidBefore(table: Table) {
+  const dishes = stillToCome({ por_llegar: openDishesOf(ordersOfEarlierGuests(table)) })
+  return dishes
+    ? html`<p class="flex items-center gap-3 bg-info/15 px-4 py-2 leading-tight" role="status">
+        ${icon('room_service')}<span class="min-w-0 flex-1 wrap-anywhere">De la cuenta anterior, ya pagada, falta por servir: ${dishes}</span>
+      </p>`
+    : nothing
 }
 
 // ---------------------------------------------------------------- what is done more rarely

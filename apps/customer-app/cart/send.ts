@@ -61,8 +61,10 @@ export const sendGroupOrder = () =>
       backendClient.rpc('confirmar_pedido_grupal', {
         p_mesa_id: page.table?.id as string,
         p_sesion_id: seating,
+        p_device_id: page.deviceId,
       }),
     )
+    // somebody may have had another wish meanwhile ("FALTA"): the cart says for whom it waits
     sent ||= outcome === 'OK'
     // whoever stays ready would send the same again
     if (error && !error.inDoubt)

@@ -1,6 +1,7 @@
 /** Knows how the visit of this phone ended, also when it was asleep or the page was closed meanwhile. */
 import type { Farewell } from '../../../domain/diners.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { redraw } from '../../shared/draw.ts'
 import { closeDialogs } from '../../shared/modal.ts'
 import { forget, keep, keptObject } from '../../shared/phone-memory.ts'
 import { showToast } from '../../shared/toast.ts'
@@ -51,7 +52,8 @@ function takeSeat(hadChosen = false) {
  */
 async function showEnd(again = false, hadChosen = false) {
   const seating = seat?.seating
-  if (!seating || (isSeen() && !again)) return false
+  if (!seating) return false
+  if (isSeen() && !again) return seeWhatHasCome(seating)
   const farewell = await askFarewell(seating)
   if (farewell === null) {
     keepSeat(null)
@@ -64,6 +66,15 @@ async function showEnd(again = false, hadChosen = false) {
   keepSeat({ seating, isSeen: true })
   forget('guest_name')
   say(farewell, isFirst)
+  return true
+}
+
+/** While dishes are still to come, the page that thanks for the visit keeps up with them. */
+async function seeWhatHasCome(seating: string) {
+  if (page.screen !== 'paid' || !ended.farewell?.por_llegar.length) return false
+  const farewell = await askFarewell(seating)
+  if (farewell && farewell.estado !== 'movida') ended.farewell = farewell
+  redraw()
   return true
 }
 

@@ -2,11 +2,12 @@
 import { html, nothing } from 'lit-html'
 import type { Farewell } from '../../../domain/diners.ts'
 import { quantityOf } from '../../../domain/orders/prices.ts'
-import type { StillToCome } from '../../../domain/orders/table-bill.ts'
+import type { StillToCome, TableBill } from '../../../domain/orders/table-bill.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { busyLabel, once } from '../../shared/kit/busy.ts'
 import { showToast } from '../../shared/toast.ts'
+import { chooseDessert, waitingDessert } from '../set-menus/index.ts'
 import { page } from '../state.ts'
 import { show } from '../visit.ts'
 import { ended } from './farewell.ts'
@@ -16,7 +17,7 @@ export function paidScreen() {
   if (!farewell) return nothing
   return html`<div id="payment-success" class="waiting mx-auto w-full max-w-md grid-cols-1 justify-items-stretch">
     <p class="mx-auto grid size-20 place-items-center rounded-full bg-success/15">${icon('check_circle', 'text-6xl text-success')}</p>
-    ${farewell.estado ? thanks : partPaid()} ${earned(farewell.ganado)}
+    ${farewell.estado ? thanks : partPaid()} ${farewell.estado ? stillToCome(farewell) : nothing} ${earned(farewell.ganado)}
     <div class="grid gap-3">${tickets(farewell)}</div>
     ${
       farewell.estado
@@ -37,7 +38,7 @@ function partPaid() {
   return html`<div class="grid gap-2">
     <h1 class="text-2xl font-bold">Pago recibido. ¡Gracias!</h1>
     <p>${due ? `En la mesa quedan ${formatPrice(due)} por pagar.` : 'En la mesa no queda nada por pagar.'}</p>
-    ${due ? nothing : stillToCome()}
+    ${due ? nothing : stillToCome(page.now.cuenta, 'La mesa sigue siendo vuestra. Falta por llegar:')}
   </div>`
 }
 
@@ -49,20 +50,28 @@ const standing: Record<StillToCome['que'], string> = {
   en_pase: 'ya sale',
 }
 
-/** The table is theirs until they have got it. */
-function stillToCome() {
-  const open = page.now.cuenta?.por_llegar ?? []
-  return open.length
-    ? html`<section class="rounded-box bg-base-100 p-4 text-left" aria-label="Falta por llegar">
-        <h2 class="font-bold">La mesa sigue siendo vuestra. Falta por llegar:</h2>
-        <ul>
-          ${open.map(
-            ({ que, linea }) =>
-              html`<li class="wrap-anywhere">${quantityOf(linea)}x ${que === 'postre' ? 'Postre' : linea.nombre} <span class="opacity-75">(${standing[que]})</span></li>`,
-          )}
-        </ul>
-      </section>`
-    : nothing
+/** What was paid comes, whoever sits at the table by then. */
+function stillToCome(
+  of: Pick<TableBill, 'por_llegar'> | null,
+  heading = 'Está pagado y sale igual. Falta por llegar:',
+) {
+  const open = of?.por_llegar ?? []
+  if (!open.length) return nothing
+  const dessert = waitingDessert(open, ended.farewell?.yo)
+  return html`<section class="rounded-box bg-base-100 p-4 text-left" aria-label="Falta por llegar">
+    <h2 class="font-bold">${heading}</h2>
+    <ul>
+      ${open.map(
+        ({ que, linea }) =>
+          html`<li class="wrap-anywhere">${quantityOf(linea)}x ${que === 'postre' ? 'Postre' : linea.nombre} <span class="opacity-75">(${standing[que]})</span></li>`,
+      )}
+    </ul>
+    ${
+      dessert
+        ? html`<button class="btn btn-lg mt-3 w-full text-base" @click=${() => chooseDessert(dessert)}>${icon('icecream')}Elegir el postre</button>`
+        : nothing
+    }
+  </section>`
 }
 
 function earned(won: Farewell['ganado']) {

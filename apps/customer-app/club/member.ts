@@ -5,6 +5,7 @@ import { redraw } from '../../shared/draw.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
 import { forget, keep, kept } from '../../shared/phone-memory.ts'
 import { refreshTable } from '../data.ts'
+import { hasName } from '../join.ts'
 import { page } from '../state.ts'
 
 export const club = {
@@ -41,6 +42,8 @@ async function signedIn() {
 
 /** Signs the member in at this table. Answers what went wrong. */
 export async function enterClub() {
+  // only the guest knows with whom
+  if (page.now.quiza_otros && !(await hasName())) return 'Antes dinos tu nombre.'
   const { full_name, name, nombre } = (await signedIn())?.metadata ?? {}
   const called = [full_name, name, nombre].find(one => typeof one === 'string') as string | undefined
   const { data, error } = await backendClient.rpc('rpc_entrar_club', {

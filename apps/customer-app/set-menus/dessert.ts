@@ -1,5 +1,6 @@
 /** The dessert of a set menu that its diner has left for later. */
 import { html } from 'lit-html'
+import type { StillToCome } from '../../../domain/orders/table-bill.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { openDialog } from '../../shared/modal.ts'
 import { patiently, showToast } from '../../shared/toast.ts'
@@ -8,16 +9,19 @@ import { inOwnLanguage, translated, withCoursesTranslated } from '../translated.
 import type { WaitingDessert } from './composing.ts'
 
 /** The line that waits for it, paid or not. One that a waiter has noted may be anybody's at the table. */
-function waitingLine() {
-  const waiting = page.now.cuenta?.por_llegar.find(
-    ({ que, linea }) => que === 'postre' && (linea.comensal_id ?? page.now.yo) === page.now.yo,
+export function waitingDessert(
+  stillToCome: StillToCome[] = [],
+  diner = page.now.yo,
+): WaitingDessert | undefined {
+  const waiting = stillToCome.find(
+    ({ que, linea }) => que === 'postre' && (linea.comensal_id ?? diner) === diner,
   )
   return waiting?.comanda_id ? { order: waiting.comanda_id, line: waiting.linea } : undefined
 }
 
 /** Reminds of it. Answers whether the diner chooses it now: whoever does not goes on with what the tap was for. */
 export async function showDessertPopup(): Promise<boolean> {
-  const waiting = waitingLine()
+  const waiting = waitingDessert(page.now.cuenta?.por_llegar)
   if (!waiting) return false
   const course = waiting.line.nombre_pase?.toLowerCase() ?? ''
   const name = !course || course.includes('postre') ? 'el postre' : course
@@ -30,12 +34,12 @@ export async function showDessertPopup(): Promise<boolean> {
       <button class="btn btn-ghost btn-lg" @click=${() => close()}>Aún no</button>
       <button class="btn btn-primary btn-lg flex-1" @click=${() => close(true)}>Pedir ahora</button>`,
   }))
-  if (now) await choose(waiting)
+  if (now) await chooseDessert(waiting)
   return now === true
 }
 
 /** The menu may not be offered any more at this hour, or at all. */
-async function choose(waiting: WaitingDessert) {
+export async function chooseDessert(waiting: WaitingDessert) {
   const { data, error } = await patiently(
     backendClient.rpc('rpc_menu_del_postre', {
       p_comanda_id: waiting.order,

@@ -17,7 +17,7 @@ import { loadSetMenus, menusOfferedNow } from '../data.ts'
 import type { OfferedMenu } from '../state.ts'
 import { showDessertPopup } from './dessert.ts'
 
-export { showDessertPopup }
+export { chooseDessert, showDessertPopup, waitingDessert } from './dessert.ts'
 
 /** Without a menu the diner chooses one, where several are offered. */
 export async function openDynamicMenu(menu?: OfferedMenu) {

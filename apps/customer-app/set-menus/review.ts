@@ -122,7 +122,8 @@ export async function storeDessert() {
   const { order, line } = menus.dessert
   const [dish] = namesOf(menus.composition).dishes
   await once('dessert', async () => {
-    if (!(await hasName())) return
+    // who has paid and left the table is known by the phone
+    if (page.screen === 'open' && !(await hasName())) return
     const asked = { device_id: page.deviceId, order_id: order, line_id: line.id ?? '', dish }
     const error = await surely(() => backendClient.functions.invoke('choose-menu-dessert', asked, 10_000))
     if (error && (await refused(error))) return

@@ -62,11 +62,14 @@ function targetsOf(origin: Table) {
   }
 }
 
-/** Answers null when the guests stay where they are. `order` is one of theirs: it tells where they sit. */
+/** Answers null when the guests stay where they are. `order` is one of theirs: it tells where they sit once they share a bill. */
 async function move(origin: Table, order: string | undefined, targetId: string, page: Moving) {
   const target = tables.get(targetId)
   if (!target || page.mayLeave?.() === false) return null
-  const haveArrived = () => order !== undefined && orders.get(order)?.mesa_id === target.id
+  const seating = origin.sesion_actual_id
+  const haveArrived = () =>
+    (order !== undefined && orders.get(order)?.mesa_id === target.id) ||
+    (seating !== null && tables.get(target.id)?.sesion_actual_id === seating)
   const join = target.estado === 'ocupada' && !haveArrived()
   if (join && !confirm(page.joinQuestion(tableLabel(origin), tableLabel(target)))) return null
   const error = haveArrived() ? null : await send(origin, target, join)

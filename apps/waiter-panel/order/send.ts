@@ -10,7 +10,7 @@ import { tableLabel } from '../../../domain/tables.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import type { Cart } from '../../shared/dining-room/cart.ts'
 import { dinersAt } from '../../shared/dining-room/diners.ts'
-import { orders, paidOrdersOf } from '../../shared/dining-room/live.ts'
+import { orders, paidOrdersOf, tables } from '../../shared/dining-room/live.ts'
 import type { Order, Table } from '../../shared/dining-room/records.ts'
 import {
   askForNewGuests,
@@ -69,7 +69,10 @@ async function mayBeSent(cart: Cart, table: Table) {
   const checks = Promise.all([_waiterCheckCajaAbierta(), guestsHaveLeft(cart, table)])
   const [open, haveLeft] = await tellingOfPoorLine(checks, table)
   const soldOut = askForSoldOut(cart.lines)
-  return open && (!haveLeft || confirm(askForNewGuests(table))) && (!soldOut || confirm(soldOut))
+  if (!open || (haveLeft && !confirm(askForNewGuests(table))) || (soldOut && !confirm(soldOut))) return false
+  // from here on it is for those who sit there now
+  if (haveLeft) cart.seating = (tables.get(table.id) ?? table).sesion_actual_id
+  return true
 }
 
 /** Where the network does not reach, the attempt goes on for a while, and so does the waiter. */
@@ -85,6 +88,7 @@ async function store(
 ): Promise<{ order: Pick<Order, 'items'> | null; problem: string }> {
   const order = {
     mesa_id: table.id,
+    sesion_id: cart.seating,
     datos_cliente: { comensales: dinersAt(table) || typedDiners(), creado_por: sender() },
   }
   const byCourseAfter = page.sendMode === 'PASES' ? awaitedAt(table, cart) : undefined

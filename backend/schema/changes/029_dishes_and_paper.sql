@@ -42,3 +42,6 @@ create table private.steps_taken (
   primary key (local_id, clave)
 );
 create index on private.steps_taken (local_id, taken_at);
+
+-- Guests who have paid wait for a dish from when the kitchen has got it.
+alter table public.comandas add ultimo_plato_el timestamptz;

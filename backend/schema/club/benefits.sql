@@ -65,5 +65,7 @@ create function private.benefits_gone_from(placed public.comandas) returns uuid[
     select id from private.benefit_uses used where comanda_id = placed.id and returned_at is null
       and (placed.estado = 'cancelada' or kind in ('cashback', 'prize', 'free_menu', 'dish') and not exists (
         select from jsonb_array_elements(placed.items) line
-        where not private.is_cancelled(line) and used.id::text in (line -> 'club_meta' ->> 'clave', line ->> 'canje'))))
+        where not private.is_cancelled(line) and used.id::text in (line -> 'club_meta' ->> 'clave', line ->> 'canje')))
+    union all
+    select id from private.unused_discounts(placed.sesion_id) id)
 $$;

@@ -394,7 +394,7 @@ test('codes for a dish and for a discount are used once, and not at all when the
   expect(await read()).toMatchObject({ descuento: { texto: '-7.5€' }, pendiente: 37.5 })
 })
 
-test('a code is good again when its table is cancelled, its dish deleted or its discount lost, until somebody has paid', async () => {
+test('a code is good again when its table is cancelled, its dish deleted or its discount lost, also with others at the table; until somebody has paid', async () => {
   const product = await add('productos', { nombre: 'Flan', precio_base: 4 })
   await add('tarjetas_regalo', {
     codigo: 'FLAN',
@@ -435,11 +435,15 @@ test('a code is good again when its table is cancelled, its dish deleted or its 
   await use(table, 'FLAN', 'TEN')
   await sql(`update comandas set items = items - 1 where id = '${id}'`)
   expect(await states()).toEqual(['activa', 'agotada'])
-  // those whom they join have no discount
+  // it stays with the paella: those whom they join pay the whole coffee
   await order([dish('Café', 2)], other)
   await move(table, other, true)
+  expect(await read(other)).toMatchObject({ total: 29, pendiente: 29, descuento: null })
+  expect(await states()).toEqual(['activa', 'agotada'])
+  await call('rpc_liberar_mesa', { p_mesa_id: other, p_modo: 'cancelar' })
   expect(await states()).toEqual(['activa', 'activa'])
 
+  await order([dish('Paella', 30)], other)
   await use(other, 'FLAN', 'TEN')
   await charge(await read(other))
   expect(await states()).toEqual(['agotada', 'agotada'])

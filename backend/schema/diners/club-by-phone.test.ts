@@ -4,7 +4,15 @@ import { beforeEach, expect, test } from 'vitest'
 import type { Prize } from '../../../domain/club.ts'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
-import { account, aRestaurant, callFunction, literal, nobody, staff } from '../../../tests/support/callers.ts'
+import {
+  account,
+  aRestaurant,
+  callFunction,
+  literal,
+  nobody,
+  sendCart,
+  staff,
+} from '../../../tests/support/callers.ts'
 import { db, service, sql, startService } from '../../../tests/support/site.ts'
 import { takeOff } from '../../../tests/support/steps.ts'
 import takeClubPrize from '../../functions/take-club-prize.ts'
@@ -52,12 +60,7 @@ const prize = (who: Caller, product: string, id: string, reward?: string) =>
 const remove = (who: Caller, id: string, device = phone) =>
   callFunction(db, who, 'rpc_cantidad_en_carrito', { p_device_id: device, p_id: id, p_cantidad: 0 })
 
-async function send(who: Caller) {
-  const [{ seating }] = await sql<{ seating: string }>(
-    `select sesion_actual_id as seating from mesas where id = '${table}'`,
-  )
-  return callFunction(db, who, 'confirmar_pedido_grupal', { p_mesa_id: table, p_sesion_id: seating })
-}
+const send = (who: Caller) => sendCart(db, table, who)
 
 /** A dish in the cart of whoever sits there with this phone. */
 const eat = (price: number, device = phone) =>

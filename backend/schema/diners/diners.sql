@@ -78,6 +78,12 @@ create function private.is_awake(diner public.comensales) returns boolean langua
   select coalesce(diner.ultima_conexion > now() - interval '30 seconds', false)
 $$;
 
+/** With the own phone. */
+create function private.has_paid_something(diner public.comensales) returns boolean language sql stable set search_path = '' as $$
+  select exists (select from public.pagos where mesa_sesion_id = diner.sesion_id and estado = 'confirmado'
+    and datos_cliente ->> 'comensal_id' = diner.id::text)
+$$;
+
 /** Nobody serves while every till is closed: a QR code that was photographed opens no table at night. */
 create function private.must_serve_guests(restaurant uuid) returns void language plpgsql stable set search_path = '' as $$
 begin
@@ -103,45 +109,10 @@ create function public.rpc_carta_mesa() returns jsonb
 $$;
 
 /**
- * Guests who only looked at the menu leave without a word: after half an hour in which none of their phones was heard of, the
- * table is free, and their cart is not for those who sit down there next.
+ * Registers this phone's diner under a name, and seats the first one. Asked for again, it is the same diner. Where nobody can tell
+ * whether those before have left, `p_somos_otros` says that they have. Answers the diner's id.
  */
-create function private.is_forgotten(at_table public.mesas) returns boolean
-  language sql stable set search_path = '' as $$
-  select private.is_only_scanned(at_table) and not exists (select from public.comensales
-    where sesion_id = at_table.sesion_actual_id and ultima_conexion > now() - interval '30 minutes')
-$$;
-
-create function private.free_if_forgotten(table_id uuid) returns void language plpgsql set search_path = '' as $$
-declare at_table public.mesas;
-begin
-  select * into at_table from public.mesas where id = table_id for no key update;
-  if private.is_forgotten(at_table) then
-    -- guests who were moved here may have paid a part of what was deleted since: it stays sold
-    perform private.free_table(table_id);
-  end if;
-end $$;
-
-create function private.restaurants_with_forgotten_tables() returns setof uuid
-  language sql stable set search_path = '' as $$
-  select distinct local_id from (
-    select * from public.mesas t
-    -- few tables, which have an index; and one restaurant may have thousands at which nobody ever sat
-    where estado = 'ocupada' and pax is null and exists (select from public.comensales where sesion_id = t.sesion_actual_id)
-    offset 0) m
-  where private.is_forgotten(m)
-$$;
-
-create function private.free_forgotten_tables(restaurant uuid) returns void language sql set search_path = '' as $$
-  select private.free_if_forgotten(id) from (
-    select id from public.mesas m where local_id = restaurant and private.is_forgotten(m) order by id) forgotten
-$$;
-
-/**
- * Registers this phone's diner under a name, and seats the first one. Asked for again, it is the same diner. Answers the
- * diner's id.
- */
-create function public.rpc_unirse_mesa(p_nombre text, p_device_id text) returns uuid
+create function public.rpc_unirse_mesa(p_nombre text, p_device_id text, p_somos_otros boolean default false) returns uuid
   language plpgsql security definer set search_path = '' as $$
 declare
   at_table public.mesas := private.own_table();
@@ -154,9 +125,7 @@ begin
     raise 'Por favor, dime tu nombre para el ticket.';
   end if;
   perform private.must_serve_guests(at_table.local_id);
-  perform private.free_if_forgotten(at_table.id);
-  perform private.free_if_left(at_table.id, p_device_id);
-  seating := private.seat(at_table.id, at_table.local_id);
+  seating := private.seat(at_table.id, at_table.local_id, phone => p_device_id, are_others => p_somos_otros);
   if not exists (select from public.comensales where sesion_id = seating and device_id = p_device_id) then
     perform private.must_be_a_party('mesas', p_device_id);
   end if;
@@ -175,20 +144,21 @@ begin
 end $$;
 
 /**
- * The table as a phone may see it. One that has sat here with an earlier party, or has seen its bill (`seen` is that seating),
- * and has not joined the present one, finds it free.
+ * The table as a phone may see it. Who has not joined finds it free where those before have left, or may have; and so does a
+ * phone that has sat here with an earlier party, or has seen its bill (`seen` is that seating).
  */
 create function private.table_for(at_table public.mesas, device text, seen uuid) returns public.mesas
   language plpgsql stable set search_path = '' as $$
 declare free_one public.mesas;
 begin
   if not exists (select from public.comensales where sesion_id = at_table.sesion_actual_id and device_id = device) and (
-    seen <> at_table.sesion_actual_id or exists (
+    private.have_left(at_table) is not false or seen <> at_table.sesion_actual_id or exists (
       select from public.mesa_sesiones s join public.comensales c on c.sesion_id = s.id and c.device_id = device
       where s.mesa_id = at_table.id and s.id <> at_table.sesion_actual_id and s.creado_el > now() - interval '1 day'))
   then
     free_one.local_id := at_table.local_id;
     free_one.estado := 'libre';
+    free_one.llamada_camarero := at_table.llamada_camarero;
     return free_one;
   end if;
   return at_table;
@@ -201,7 +171,7 @@ end $$;
 create function private.mark_of(at_table public.mesas, diner uuid) returns text
   language plpgsql stable set search_path = '' as $$
 begin
-  return (select md5(concat_ws(' ', diner, private.is_closed(at_table.local_id),
+  return (select md5(concat_ws(' ', diner, private.is_closed(at_table.local_id), at_table.llamada_camarero,
     (select xmin from public.mesas where id = at_table.id),
     (select xmin from public.locales where id = at_table.local_id),
     (select xmin from public.mesa_sesiones where id = at_table.sesion_actual_id),
@@ -224,6 +194,7 @@ create function public.rpc_mi_mesa(p_device_id text, p_marca text default null, 
 declare
   at_table public.mesas := private.table_for(private.own_table(), p_device_id, p_sesion_id);
   diner public.comensales := private.diner_with(p_device_id);
+  may_be_others boolean := diner.id is null and private.have_left(private.own_table()) is null;
   mark text;
 begin
   -- that a phone is there need not wait for the disk
@@ -231,7 +202,7 @@ begin
   update public.comensales set ultima_conexion = now()
   where id = diner.id and (ultima_conexion > now() - interval '8 seconds') is not true;
   -- before all that it stands for: what changes meanwhile is asked for again
-  mark := private.mark_of(at_table, diner.id);
+  mark := private.mark_of(at_table, diner.id) || case when may_be_others then '?' else '' end;
   if mark = p_marca then
     return null;
   end if;
@@ -246,10 +217,9 @@ begin
     'sesion', (select jsonb_build_object('id', id, 'estado', estado, 'num_comensales_pago', num_comensales_pago)
       from public.mesa_sesiones where id = at_table.sesion_actual_id),
     'yo', diner.id,
+    'quiza_otros', may_be_others,
     'comensales', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'nombre', nombre, 'listo', listo,
-        'color_asignado', color_asignado, 'activo', private.is_awake(c),
-        'ha_pagado', exists (select from public.pagos where mesa_sesion_id = c.sesion_id and estado = 'confirmado'
-          and datos_cliente ->> 'comensal_id' = c.id::text))
+        'color_asignado', color_asignado, 'activo', private.is_awake(c), 'ha_pagado', private.has_paid_something(c))
         order by es_anfitrion desc, id), '[]')
       from public.comensales c where sesion_id = at_table.sesion_actual_id),
     'carrito', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'comensal_id', comensal_id, 'cantidad', cantidad,
@@ -287,30 +257,6 @@ end $$;
 
 grant execute on function public.rpc_carta_mesa, public.rpc_unirse_mesa, public.rpc_mi_mesa, public.rpc_marcar_listo,
   public.rpc_llamar_camarero to zantivo_anon;
-
-/** The guests have moved: their phones go along, and the cart that they share. Who had joined at both tables is one diner. */
-create function private.move_diners(from_seating uuid, to_table uuid, to_seating uuid) returns void
-  language plpgsql set search_path = '' as $$
-declare twice record;
-begin
-  for twice in
-    select here.id, here.cliente_id, there.id as known from public.comensales here
-      join public.comensales there on there.sesion_id = to_seating and there.device_id = here.device_id
-    where here.sesion_id = from_seating
-  loop
-    update public.comensales set cliente_id = twice.cliente_id where id = twice.known and cliente_id is null;
-    update public.carrito_compartido set comensal_id = twice.known,
-      item_data = item_data || jsonb_build_object('comensal_id', twice.known) where comensal_id = twice.id;
-    update private.unpaid_orders set items = replace(items::text, twice.id::text, twice.known::text)::jsonb
-    where mesa_id = to_table and items @> jsonb_build_array(jsonb_build_object('comensal_id', twice.id));
-    update public.pagos set datos_cliente = datos_cliente || jsonb_build_object('comensal_id', twice.known)
-    where mesa_sesion_id = to_seating and datos_cliente ->> 'comensal_id' = twice.id::text;
-    update public.pending_table_payments set comensal_id = twice.known where comensal_id = twice.id;
-    delete from public.comensales where id = twice.id;
-  end loop;
-  update public.comensales set sesion_id = to_seating where sesion_id = from_seating;
-  update public.carrito_compartido set mesa_id = to_table, sesion_id = to_seating where sesion_id = from_seating;
-end $$;
 
 -- What the diners had not sent goes with their seating.
 create function private.empty_cart() returns trigger

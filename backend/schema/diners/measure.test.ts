@@ -1,7 +1,7 @@
 /** A table's code is printed: what somebody at home does with a photograph of it, beside what a large party does. */
 import { randomUUID } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
-import { aRestaurant, callFunction, nobody } from '../../../tests/support/callers.ts'
+import { aRestaurant, callFunction, nobody, sendCart } from '../../../tests/support/callers.ts'
 import { db, sql, startService } from '../../../tests/support/site.ts'
 
 startService()
@@ -18,15 +18,13 @@ async function aTable() {
   const [{ id }] = await sql<{ id: string }>(
     `insert into mesas (local_id, numero_mesa, qr_code_data) values ('${restaurant}', '1', '${token}') returning id`,
   )
+  const caller = { ...nobody, tableToken: token, address: '203.0.113.7' }
   const call = <Answer = unknown>(name: string, given: object) =>
-    callFunction<Answer>(db, { ...nobody, tableToken: token, address: '203.0.113.7' }, name, given)
+    callFunction<Answer>(db, caller, name, given)
   return {
     call,
     join: (p_device_id: string) => call<string>('rpc_unirse_mesa', { p_nombre: 'Ana', p_device_id }),
-    async order() {
-      const [{ seating }] = await sql(`select sesion_actual_id as seating from mesas where id = '${id}'`)
-      return call('confirmar_pedido_grupal', { p_mesa_id: id, p_sesion_id: seating })
-    },
+    order: () => sendCart(db, id, caller),
   }
 }
 

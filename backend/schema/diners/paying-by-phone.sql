@@ -221,14 +221,6 @@ create function private.leave_refund_to_till(checkout_id uuid) returns void
     + case cobros_datafono.estado when 'por_devolver' then cobros_datafono.importe else 0 end
 $$;
 
-/** The guests have moved, and what they are paying goes along. */
-create function private.move_checkouts(from_seating uuid, to_table uuid, to_seating uuid) returns void
-  language sql set search_path = '' as $$
-  update public.pending_table_payments set mesa_id = to_table,
-    cobro = cobro || jsonb_build_object('p_mesa_id', to_table, 'p_sesion_id', to_seating)
-  where estado = 'pendiente' and cobro ->> 'p_sesion_id' = from_seating::text
-$$;
-
 -- ---------------------------------------------------------------- how a visit ends
 
 /** All that this diner had ordered was cancelled: what others have paid was something else. */
@@ -241,9 +233,9 @@ $$;
 
 /**
  * How a seating ended for a phone that sat there, for a day: "pagada" or "cancelada", null while it goes on. With what this
- * diner has paid and earned (at the till too), and the tickets: the own ones with the link to their invoices, and those of the
- * till. Guests who were moved ("movida") get the token of the table where they sit now. Nothing at all when nothing was left
- * to end: they had not ordered.
+ * diner has paid and earned (at the till too), the tickets (the own ones with the link to their invoices, and those of the
+ * till), and what was paid and is still to come. Guests who were moved ("movida") get the token of the table where they sit now.
+ * Nothing at all when nothing was left to end: they had not ordered.
  */
 create function public.rpc_despedida(p_sesion_id uuid, p_device_id text) returns jsonb
   language plpgsql security definer set search_path = '' as $$
@@ -255,16 +247,16 @@ declare
 begin
   select * into diner from public.comensales where sesion_id = p_sesion_id and device_id = p_device_id;
   if diner.id is null then
-    -- the guests have moved, and may have paid and gone since
+    -- the guests have joined others, and may have paid and gone since
     select c.* into diner
     from public.mesas m
       join public.mesa_sesiones s on s.mesa_id = m.id and s.creado_el > now() - interval '1 day'
       join public.comensales c on c.sesion_id = s.id and c.device_id = p_device_id
     where m.local_id = access.table_restaurant() order by c.ultima_conexion desc limit 1;
-    select qr_code_data into moved_to from public.mesas where sesion_actual_id = diner.sesion_id and id <> access.table_id();
-    if moved_to is not null then
-      return jsonb_build_object('estado', 'movida', 'token', moved_to);
-    end if;
+  end if;
+  select qr_code_data into moved_to from public.mesas where sesion_actual_id = diner.sesion_id and id <> access.table_id();
+  if moved_to is not null then
+    return jsonb_build_object('estado', 'movida', 'token', moved_to);
   end if;
   select * into seating from public.mesa_sesiones where id = diner.sesion_id and creado_el > now() - interval '1 day';
   if seating.id is null or not exists (select from public.mesas where sesion_actual_id = seating.id)
@@ -283,7 +275,9 @@ begin
       'estado', case when exists (select from public.mesas where sesion_actual_id = seating.id) then null
         when exists (select from paid where mine or tipo_pago = 'completo') then 'pagada'
         when exists (select from paid) and not private.lost_all_dishes(diner) then 'pagada' else 'cancelada' end,
+      'yo', diner.id,
       'pagado', coalesce(sum(importe) filter (where mine), 0),
+      'por_llegar', private.still_to_come(seating.id),
       'tickets', coalesce(jsonb_agg(jsonb_build_object(
         'factura', case when mine then private.invoice_link(paid.id) end,
         'numero_ticket', paid.numero_ticket, 'importe', importe, 'items', paid.items, 'metodo_pago', paid.metodo_pago,

@@ -86,8 +86,8 @@ begin
     select d.device_id, sum(c.cantidad)::integer as units
     from public.carrito_compartido c join public.comensales d on d.id = c.comensal_id
     where c.id = any (sent) and access.table_id() is not null group by d.device_id order by d.device_id) chosen;
-  insert into public.comandas (local_id, mesa_id, items, datos_cliente)
-  values (at_table.local_id, table_id, items, jsonb_build_object(
+  insert into public.comandas (local_id, mesa_id, sesion_id, items, datos_cliente)
+  values (at_table.local_id, table_id, seating, items, jsonb_build_object(
     'comensales', coalesce(at_table.pax, (select count(*) from public.comensales where sesion_id = seating)),
     'creado_por', (select string_agg(sender, ', ') from (select distinct sender from unnest(senders) sender order by sender) s)))
   returning id into placed;
@@ -117,11 +117,41 @@ begin
   return outcome;
 end $$;
 
-create function public.confirmar_pedido_grupal(p_mesa_id uuid, p_sesion_id uuid) returns text
+/**
+ * With whom an order goes out together (`takingPart` of the guests' page): who is ready may have put the phone away, and nobody
+ * waits for the others who have, nor for who has paid and chooses nothing more.
+ */
+create function private.takes_part(diner public.comensales) returns boolean language sql stable set search_path = '' as $$
+  select diner.listo or private.is_awake(diner) and not (private.has_paid_something(diner)
+    and not exists (select from public.carrito_compartido where comensal_id = diner.id))
+$$;
+
+/**
+ * Sends the whole cart once all who take part are ready ("FALTA: " and the names before). Whoever is alone sends the own dishes.
+ */
+create function public.confirmar_pedido_grupal(p_mesa_id uuid, p_sesion_id uuid, p_device_id text) returns text
   language plpgsql security definer set search_path = '' as $$
+declare
+  sender public.comensales;
+  others integer;
+  missing text;
 begin
   perform private.must_be_at(p_mesa_id);
-  return private.send_whole_cart(p_mesa_id, p_sesion_id);
+  -- of several who send at once the others find what the first has left
+  perform from public.mesas where id = p_mesa_id for no key update;
+  sender := private.must_have_joined(p_device_id);
+  if sender.sesion_id <> p_sesion_id then
+    raise 'La cuenta de esta mesa ya se ha cerrado.';
+  elsif not exists (select from public.carrito_compartido where sesion_id = p_sesion_id) then
+    return 'CARRITO_VACIO';
+  end if;
+  select count(*) filter (where id <> sender.id), string_agg(nombre, ', ' order by nombre) filter (where not listo)
+  into others, missing
+  from public.comensales c where sesion_id = p_sesion_id and (id = sender.id or private.takes_part(c));
+  return case
+    when others = 0 then private.send_cart(p_mesa_id, p_sesion_id, sender.id)
+    when missing is not null then 'FALTA: ' || missing
+    else private.send_whole_cart(p_mesa_id, p_sesion_id) end;
 end $$;
 
 /** The till does it for guests who have left their cart unsent. */
@@ -168,7 +198,8 @@ create function public.rpc_menu_del_postre(p_comanda_id uuid, p_linea text) retu
   language sql stable security definer set search_path = '' as $$
   select private.whole_menu(m.id)
   from public.mesas t
-  join public.comandas o on o.sesion_id = t.sesion_actual_id
+  -- guests who have paid may choose it when others sit there already
+  join public.comandas o on o.local_id = t.local_id
   cross join jsonb_array_elements(o.items) line
   join public.menus m on m.id::text = line ->> 'menu_id' and m.local_id = t.local_id
   where t.id = access.table_id() and o.id = p_comanda_id and line ->> 'id' = p_linea and line ->> 'nombre' = 'Para más tarde'

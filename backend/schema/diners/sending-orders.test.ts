@@ -2,7 +2,14 @@
 import { randomUUID } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
-import { aRestaurant, callFunction, literal, nobody, staff } from '../../../tests/support/callers.ts'
+import {
+  aRestaurant,
+  callFunction,
+  literal,
+  nobody,
+  sendCart,
+  staff,
+} from '../../../tests/support/callers.ts'
 import { db, sql, startService } from '../../../tests/support/site.ts'
 import type { Caller } from '../../server/database/index.ts'
 
@@ -33,10 +40,14 @@ const choose = (diner: string, ...lines: OrderLine[]) =>
 const seating = async () =>
   (await sql<{ id: string }>(`select sesion_actual_id as id from mesas where id = '${table}'`))[0].id
 
-const sendAll = async (p_sesion_id?: string) =>
+const sendAll = () => sendCart(db, table)
+
+/** What somebody with the table's code asks with this phone. */
+const sendWith = async (name: string, p_sesion_id?: string) =>
   callFunction<string>(db, guests, 'confirmar_pedido_grupal', {
     p_mesa_id: table,
     p_sesion_id: p_sesion_id ?? (await seating()),
+    p_device_id: `movil-de-${name}`,
   })
 
 const sendOwn = async (name: string, p_comensal_id: string) =>
@@ -64,6 +75,28 @@ test('phones that all send at the same moment, each twice, order every dish once
   )
   expect(new Set(answers)).toEqual(new Set(['OK', 'CARRITO_VACIO']))
   expect(await ordered()).toEqual(names.map(name => `${name}: Arroz en_cocina`))
+})
+
+test('the whole cart goes out with a guest’s phone once all who take part are ready; whoever is alone sends the own dishes', async () => {
+  const [ana, luis, eva] = [await join('Ana'), await join('Luis'), await join('Eva')]
+  for (const diner of [ana, luis, eva]) await choose(diner, { nombre: 'Arroz' })
+  const ready = (...names: string[]) =>
+    sql(`update comensales set listo = nombre = any ('{${names}}') where local_id = '${restaurant}'`)
+  // the code alone sends nothing
+  await expect(sendWith('casa')).rejects.toThrow('Antes dinos tu nombre.')
+  await ready('Ana')
+  expect(await sendWith('Ana')).toBe('FALTA: Eva, Luis')
+  const asleep = (...names: string[]) =>
+    sql(
+      `update comensales set ultima_conexion = now() - interval '1 minute' where nombre = any ('{${names}}')`,
+    )
+  await asleep('Luis', 'Eva')
+  expect(await sendWith('Ana')).toBe('OK')
+  expect(await ordered()).toEqual(['Ana: Arroz en_cocina'])
+  // who is ready may put the phone away, and nobody waits for the others who have
+  await ready('Ana', 'Luis')
+  expect(await sendWith('Ana')).toBe('OK')
+  expect(await ordered()).toEqual(['Ana', 'Eva', 'Luis'].map(name => `${name}: Arroz en_cocina`))
 })
 
 test('the later courses of a set menu wait for the waiter', async () => {
@@ -127,7 +160,7 @@ test('a phone orders only for itself, and not for the guests who came after it',
   const before = await seating()
   await sql(`update mesas set estado = 'libre' where id = '${table}'`)
   await choose(await join('Eva'), { nombre: 'Pulpo' })
-  await expect(sendAll(before)).rejects.toThrow('La cuenta de esta mesa ya se ha cerrado.')
+  await expect(sendWith('Eva', before)).rejects.toThrow('La cuenta de esta mesa ya se ha cerrado.')
   await expect(sendOwn('Luis', luis)).rejects.toThrow('Antes dinos tu nombre.')
   expect(await ordered()).toEqual([])
 })

@@ -1,9 +1,21 @@
 -- When the guests of a table are let go: whoever is sent away before the last course has paid for food that nobody brings.
 
+/** The kitchen says on its displays how far it is: what it has not marked yet is still cooking. */
+create function private.marks_dishes(restaurant uuid) returns boolean language sql stable set search_path = '' as $$
+  select exists (select from public.comandas where local_id = restaurant and creado_el > now() - interval '6 hours'
+    and tipo = 'Mesa' and estado <> 'cancelada' and listo_el is not null)
+$$;
+
+/** Somebody still works on it. An hour after its guests have paid nobody brings anything any more. */
+create function private.is_still_served(placed public.comandas) returns boolean language sql stable as $$
+  select placed.por_servir and not placed.kds_archivada and placed.estado <> 'cancelada'
+    and (placed.pagado_el > now() - interval '1 hour') is not false
+$$;
+
 /**
  * What is still to come to these guests, paid or not: [{"que", "comanda_id", "linea"}]. Held courses ("en_espera"), desserts to be
- * chosen ("postre"), what a guest has not sent yet ("sin_enviar"), and what is cooking ("en_cocina") or at the pass ("en_pase")
- * since half an hour at most: where there are no displays, nobody ever marks a dish as served.
+ * chosen ("postre"), what a guest has not sent yet ("sin_enviar"), what is cooking ("en_cocina") and what stands at the pass
+ * ("en_pase"). Where nobody marks dishes, they count as served half an hour after the kitchen has got the last of them.
  */
 create function private.still_to_come(of_guests uuid) returns jsonb
   language plpgsql stable set search_path = '' as $$
@@ -12,13 +24,14 @@ begin
     with ordered as (
       select o.id, o.creado_el, place, line,
         case when line ->> 'nombre' = 'Para más tarde' then 'postre' else coalesce(line ->> 'estado_item', 'en_cocina') end as what,
-        greatest(o.creado_el, en_cocina_el, ultimo_pase_marchado_el, listo_el) > now() - interval '30 minutes' as is_new
+        greatest(o.creado_el, en_cocina_el, ultimo_plato_el, listo_el) > now() - interval '30 minutes' as is_new
       from public.comandas o, jsonb_array_elements(items) with ordinality all_lines (line, place)
-      where sesion_id = of_guests and o.estado <> 'cancelada' and por_servir and not private.is_cancelled(line)
-        and coalesce(line ->> 'estado_item', '') not in ('servido', 'listo', 'entregado')
+      where sesion_id = of_guests and private.is_still_served(o) and not private.is_cancelled(line) and not private.is_done(line)
         and ('true' in (line -> 'es_descuento', line -> 'es_club_discount')) is not true
     ), open as (
-      select what, id, line, creado_el, place from ordered where is_new or what in ('en_espera', 'postre')
+      select what, id, line, creado_el, place from ordered
+      where case when is_new or what in ('en_espera', 'postre') then true
+        when what = 'en_cocina' then (select private.marks_dishes(local_id) from public.mesa_sesiones where id = of_guests) end
       union all
       select 'sin_enviar', null, jsonb_build_object('nombre', item_data ->> 'nombre', 'cantidad', cantidad,
         'comensal_nombre', item_data ->> 'comensal_nombre'), created_at, 0
@@ -82,15 +95,4 @@ begin
     perform private.free_table(paid);
   end if;
   return paid is not null;
-end $$;
-
-/** Other guests sit down with this phone where those before have paid and left, before anybody has freed the table. */
-create function private.free_if_left(table_id uuid, device text) returns void language plpgsql set search_path = '' as $$
-declare at_table public.mesas;
-begin
-  select * into at_table from public.mesas where id = table_id for no key update;
-  if private.has_paid(at_table) and not exists (select from public.comensales where sesion_id = at_table.sesion_actual_id
-    and (device_id = device or ultima_conexion > now() - interval '10 minutes')) then
-    perform private.free_table(table_id);
-  end if;
 end $$;

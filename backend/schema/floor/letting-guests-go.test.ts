@@ -134,15 +134,39 @@ test('guests who have paid get their last course and dessert, another round is c
   ])
 })
 
-test('who sits down where guests have paid and left begins a visit of their own, a friend who comes late does not', async () => {
-  const seatingOf = async (diner: string) =>
-    (await sql<{ sesion_id: string }>(`select sesion_id from comensales where id = '${diner}'`))[0].sesion_id
-  const ana = await seatingOf(await join('Ana'))
-  await order({ nombre: 'Café', estado_item: 'en_cocina' })
+/** Sent fifty minutes ago. */
+const orderedLongAgo = async (line: Partial<OrderLine>) => {
+  const id = await order({ nombre: 'Cochinillo', ...line })
+  await sql(`update comandas set creado_el = now() - interval '50 minutes' where id = '${id}'`)
+  return id
+}
+const standsAt = (id: string, place: string) =>
+  sql(`update comandas set items = jsonb_set(items, '{0,estado_item}', '"${place}"') where id = '${id}'`)
+
+test.each<[what: string, arrange: () => Promise<string>]>([
+  [
+    'a kitchen is slow that says when dishes are done',
+    async () => {
+      await standsAt(await order({ nombre: 'Sopa', estado_item: 'en_cocina' }), 'servido')
+      return orderedLongAgo({ estado_item: 'en_cocina' })
+    },
+  ],
+  [
+    'a course has only just started',
+    async () => {
+      const held = await orderedLongAgo({ estado_item: 'en_espera' })
+      await standsAt(held, 'en_cocina')
+      return held
+    },
+  ],
+])('guests who have paid keep their table while %s', async (_what, arrange) => {
+  const cooking = await arrange()
   await pay('Tarjeta (QR)')
-  expect(await seatingOf(await join('Luis'))).toBe(ana)
-  await sql(`update comensales set ultima_conexion = now() - interval '11 minutes'`)
-  expect(await seatingOf(await join('Marta'))).not.toBe(ana)
+  await later()
+  expect((await billOf()).por_llegar).toMatchObject([{ que: 'en_cocina', linea: { nombre: 'Cochinillo' } }])
+  await standsAt(cooking, 'servido')
+  await later()
+  expect(await state()).toBe('libre')
 })
 
 test('they keep no till open, and take what is to come along to another table', async () => {

@@ -1,5 +1,4 @@
--- The seatings at a table: opening, freeing, moving and joining tables. Table, seating and orders change together, under the
--- table's lock.
+-- The seatings at a table, and opening and freeing tables. Table, seating and orders change together, under the table's lock.
 
 create table public.mesa_sesiones (
   id uuid primary key default gen_random_uuid(),
@@ -46,18 +45,11 @@ begin
   new.valor_descuento_actual := null;
   new.tipo_descuento := null;
   new.split_config := null;
+  new.pagado_en_partes := 0;
   return new;
 end $$;
 create trigger clear_table before update of estado on public.mesas
   for each row when (new.estado = 'libre') execute function private.clear_table();
-
-/** Guests have scanned the code and given a name, and that is all: none of the staff has seated them, and nothing was ordered. */
-create function private.is_only_scanned(at_table public.mesas) returns boolean
-  language sql stable set search_path = '' as $$
-  select at_table.estado = 'ocupada' and at_table.pax is null
-    and exists (select from public.comensales where sesion_id = at_table.sesion_actual_id)
-    and not exists (select from public.comandas where sesion_id = at_table.sesion_actual_id)
-$$;
 
 /** No table is taken from under its guests, nor with a bill that is open. Only the whole restaurant takes all along. */
 create function private.keep_busy_table() returns trigger language plpgsql security definer set search_path = '' as $$
@@ -84,25 +76,6 @@ create trigger keep_member before update of cliente_id on public.mesas for each 
   when (current_user in ('zantivo_account', 'zantivo_staff') and new.cliente_id is distinct from old.cliente_id)
   execute function private.keep_member();
 
-/** Locks the table and gives its live seating; a free table is opened. */
-create function private.seat(table_id uuid, restaurant uuid) returns uuid
-  language plpgsql set search_path = '' as $$
-declare seating uuid;
-begin
-  perform from public.mesas where id = table_id and local_id = restaurant for no key update;
-  if not found then
-    raise 'Mesa no encontrada.';
-  end if;
-  select id into seating from public.mesa_sesiones
-  where mesa_id = table_id and estado in ('activa', 'pago_colectivo');
-  if not found then
-    insert into public.mesa_sesiones (mesa_id, local_id) values (table_id, restaurant) returning id into seating;
-  end if;
-  update public.mesas set estado = 'ocupada', sesion_actual_id = seating
-  where id = table_id and (estado <> 'ocupada' or sesion_actual_id is distinct from seating);
-  return seating;
-end $$;
-
 /** Frees a table that is locked with its orders. Whatever is still unpaid there is cancelled; what was paid of it stays sold. */
 create function private.free_table(table_id uuid) returns void language plpgsql set search_path = '' as $$
 declare
@@ -116,8 +89,10 @@ begin
   sold := array(select id from private.unpaid_orders where id = any (bill.orders)
     and (bill.parts > 0 and id = bill.orders[1] or items @? '$[*].pagado_el ? (@ != null)') order by creado_el, id);
   if sold = '{}' and bill.parts > 0 then
-    -- all that they had ordered was deleted since
-    insert into public.comandas (local_id, mesa_id) values (at_table.local_id, table_id) returning array[id] into sold;
+    -- All that they had ordered was deleted since. What is sold in its place is still theirs, also when they had paid the rest.
+    update public.mesa_sesiones set pagada_el = null where id = at_table.sesion_actual_id;
+    insert into public.comandas (local_id, mesa_id, sesion_id) values (at_table.local_id, table_id, at_table.sesion_actual_id)
+    returning array[id] into sold;
   end if;
   if sold <> '{}' then
     select * into payment from public.pagos
@@ -131,34 +106,19 @@ begin
   update public.mesas set estado = 'libre' where id = table_id;
 end $$;
 
-/** Locks the table. What somebody began for one party is not done to the next one, who may sit there by now. */
-create function private.must_sit_there(seating uuid, table_id uuid) returns void
-  language plpgsql set search_path = '' as $$
-declare now_there uuid;
-begin
-  select sesion_actual_id into now_there from public.mesas where id = table_id for no key update;
-  if now_there <> seating then
-    raise 'En la mesa hay ya otros clientes. Vuelve a mirarla.';
-  end if;
-end $$;
-
-/** Before any table: whoever has to find the tables of orders that were paid waits until no guests are on their way. */
-create function private.hold_moves(restaurant uuid) returns void language sql set search_path = '' as $$
-  select pg_advisory_xact_lock(hashtextextended('moves ' || restaurant, 0))
-$$;
-
 -- ---------------------------------------------------------------- what the pages call
 
 /**
  * Opens a table, or gives the seating of one that is open: `ya_abierta` then tells so, and the number of guests stays
- * as whoever came first has set it.
+ * as whoever came first has set it. `p_sesion_id` are the guests for whom it is opened, if they sat there already.
  */
-create function public.rpc_abrir_mesa(p_mesa_id uuid, p_local_id uuid, p_pax integer default null) returns jsonb
-  language plpgsql security definer set search_path = '' as $$
+create function public.rpc_abrir_mesa(
+  p_mesa_id uuid, p_local_id uuid, p_pax integer default null, p_sesion_id uuid default null
+) returns jsonb language plpgsql security definer set search_path = '' as $$
 declare seating uuid;
 begin
   perform access.must_work_for(p_local_id, 'Cajero', 'Camarero');
-  seating := private.seat(p_mesa_id, p_local_id);
+  seating := private.seat(p_mesa_id, p_local_id, acting_for => p_sesion_id);
   if p_pax is not null then
     update public.mesas set pax = p_pax where id = p_mesa_id and pax is null;
   end if;
@@ -233,66 +193,5 @@ begin
   return case when master.id is not null then to_jsonb(master) end;
 end $$;
 
-/**
- * Moves the guests of a table with all that is unpaid to a free one, or joins them with those of a busy one.
- * `p_juntar` says which of the two the person chose: the table may have changed since.
- */
-create function public.rpc_cambiar_mesa(
-  p_mesa_origen uuid, p_mesa_destino uuid, p_juntar boolean, p_sesion_id uuid default null
-) returns void language plpgsql security definer set search_path = '' as $$
-declare
-  origin public.mesas;
-  target public.mesas;
-  seating uuid;
-begin
-  perform access.must_work_for((select local_id from public.mesas where id = p_mesa_origen), 'Cajero', 'Camarero');
-  perform private.hold_moves((select local_id from public.mesas where id = p_mesa_origen));
-  -- what is being paid from a phone goes first: it is registered in this order too
-  perform from public.pending_table_payments where mesa_id = p_mesa_origen and estado = 'pendiente' order by id for no key update;
-  -- always in one order, or two moves across each other would wait for ever
-  perform from public.mesas where id in (p_mesa_origen, p_mesa_destino) order by id for no key update;
-  perform private.must_sit_there(p_sesion_id, p_mesa_origen);
-  perform private.must_have_no_card_waiting(p_mesa_origen);
-  select * into origin from public.mesas where id = p_mesa_origen;
-  select * into target from public.mesas where id = p_mesa_destino and local_id = origin.local_id;
-  if target.id is null or target.id = origin.id then
-    raise 'Mesa no encontrada.';
-  elsif p_juntar and target.estado = 'libre' then
-    raise 'La mesa % ha quedado libre. Vuelve a elegir.', target.numero_mesa;
-  elsif not p_juntar and target.estado = 'ocupada' then
-    raise 'La mesa % se ha ocupado. Vuelve a elegir.', target.numero_mesa;
-  elsif not p_juntar and origin.estado = 'libre' then
-    -- its guests have gone, and nobody would sit at the other one
-    raise 'La mesa % ha quedado libre. Vuelve a elegir.', origin.numero_mesa;
-  end if;
-
-  seating := private.seat(target.id, target.local_id);
-  update private.unpaid_orders set mesa_id = target.id where mesa_id = origin.id;
-  -- What these guests have paid stays theirs: the price of a set menu may be among it, and dishes that are still to come.
-  update public.comandas set sesion_id = seating, mesa_id = case when por_servir then target.id else mesa_id end
-  where sesion_id = origin.sesion_actual_id and pagado;
-  -- What was paid of a bill that is still open goes where the bill goes.
-  update public.pagos set mesa_id = target.id, mesa_sesion_id = seating
-  where mesa_sesion_id = origin.sesion_actual_id and tipo_pago like 'parcial%';
-  perform private.move_checkouts(origin.sesion_actual_id, target.id, seating);
-  perform private.move_diners(origin.sesion_actual_id, target.id, seating);
-
-  if p_juntar then
-    -- a bill that was divided among some of them is now that of all
-    update public.mesas set pax = nullif(coalesce(origin.pax, 0) + coalesce(target.pax, 0), 0), split_config = null
-    where id = target.id;
-  else
-    update public.mesas set pax = origin.pax, comensales = origin.comensales, cliente_id = origin.cliente_id,
-      descuento_aplicado = origin.descuento_aplicado, valor_descuento_actual = origin.valor_descuento_actual,
-      tipo_descuento = origin.tipo_descuento, split_config = origin.split_config
-    where id = target.id;
-    perform private.move_discount(origin.sesion_actual_id, seating);
-    update public.mesa_sesiones set pagada_el = (select pagada_el from public.mesa_sesiones where id = origin.sesion_actual_id)
-    where id = seating;
-  end if;
-  update public.mesas set estado = 'libre' where id = origin.id;
-end $$;
-
-grant execute on function
-  public.rpc_abrir_mesa, public.rpc_liberar_mesa, public.rpc_cancelar_mesa, public.rpc_cambiar_mesa
+grant execute on function public.rpc_abrir_mesa, public.rpc_liberar_mesa, public.rpc_cancelar_mesa
   to zantivo_account, zantivo_staff;

@@ -40,12 +40,11 @@ begin
     new.pagado := old.pagado;
   end if;
 
-  -- the guests have moved
-  if new.mesa_id is distinct from old.mesa_id and new.mesa_id is not null then
-    new.sesion_id := private.seating_for(new);
-  end if;
   if new.items <> old.items then
     perform private.check_lines(new.items);
+    if private.has_started(old.items, new.items) then
+      new.ultimo_plato_el := now();
+    end if;
     -- what is paid with this change keeps the prices at which it was charged
     if not new.pagado and private.menu_facts(new.items) is distinct from private.menu_facts(old.items) then
       new.items := private.with_menus_priced(new);
@@ -120,6 +119,14 @@ create function private.last_added(lines jsonb) returns integer language sql imm
   select case when lines @? '$[*].anadido' then (
     select coalesce(max(greatest(0, least(1000000, added::text::numeric)))::integer, 0)
     from jsonb_path_query(lines, '$[*].anadido ? (@.type() == "number")') added) else 0 end
+$$;
+
+/** The kitchen has got another dish: one that was held, or that came to the order. */
+create function private.has_started(before jsonb, now jsonb) returns boolean language sql immutable set search_path = '' as $$
+  select private.last_added(now) > private.last_added(before) or before @? '$[*] ? (@.estado_item == "en_espera")' and exists (
+    select from jsonb_array_elements(before) with ordinality held (line, place)
+      join jsonb_array_elements(now) with ordinality started (line, place) using (place)
+    where held.line ->> 'estado_item' = 'en_espera' and started.line ->> 'estado_item' = 'en_cocina')
 $$;
 
 create function private.is_cooking(lines jsonb) returns boolean language sql immutable as $$

@@ -40,12 +40,15 @@ begin
   return private.total_of(private.lines_charged(placed, decimals), decimals);
 end $$;
 
-/** The seating for which an order is stored: one that arrives just after its table was freed opens it again. */
+/**
+ * The seating for which an order is stored. It names that for which it was taken; one that arrives just after its table was freed
+ * opens it again.
+ */
 create function private.seating_for(placed public.comandas) returns uuid
   language plpgsql set search_path = '' as $$
 begin
   if not placed.pagado and placed.estado not in ('pagada', 'cancelada') then
-    return private.seat(placed.mesa_id, placed.local_id);
+    return private.seat(placed.mesa_id, placed.local_id, acting_for => placed.sesion_id);
   elsif not exists (select from public.mesas where id = placed.mesa_id and local_id = placed.local_id) then
     raise 'Mesa no encontrada.';
   end if;

@@ -55,6 +55,7 @@ create table public.comandas (
   en_cocina_el timestamptz,
   listo_el timestamptz,
   sin_papel_desde timestamptz,
+  ultimo_plato_el timestamptz,
   unique (local_id, idempotency_key),
   foreign key (mesa_id, local_id) references public.mesas (id, local_id) on delete set null (mesa_id),
   foreign key (sesion_id, local_id) references public.mesa_sesiones (id, local_id) on delete set null (sesion_id),
@@ -69,6 +70,8 @@ comment on column public.comandas.kds_archivada is 'Off the kitchen display sinc
 comment on column public.comandas.en_cocina_el is
   'When the kitchen got an order that had waited for its hour. The others it has since they were made.';
 comment on column public.comandas.listo_el is 'When the kitchen had cooked the last dish that it had of it.';
+comment on column public.comandas.ultimo_plato_el is
+  'When the kitchen last got a dish of it that had been held, or came to it. The others it has since it got the order.';
 comment on column public.comandas.por_servir is
   'Something is neither served nor cancelled, so the kitchen still follows the order; guests may pay before that.';
 comment on column public.comandas.device_imprimiendo is

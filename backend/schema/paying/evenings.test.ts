@@ -11,7 +11,14 @@ import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import type { StoredQuarter } from '../../../domain/quarter-books/books.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import type { TillSummary } from '../../../domain/till.ts'
-import { account, aRestaurant, callFunction, nobody, staff } from '../../../tests/support/callers.ts'
+import {
+  account,
+  aRestaurant,
+  callFunction,
+  nobody,
+  sendCart,
+  staff,
+} from '../../../tests/support/callers.ts'
 import { dice } from '../../../tests/support/dice.ts'
 import { db, service, startService } from '../../../tests/support/site.ts'
 import { takeOff } from '../../../tests/support/steps.ts'
@@ -149,8 +156,7 @@ async function openEvening(seed: number, decimals: number) {
         { p_device_id: device, p_id: randomUUID(), p_importe: 1 + upTo(9) },
         caller,
       )
-      const { sesion_id } = await read(table.id)
-      await call('confirmar_pedido_grupal', { p_mesa_id: table.id, p_sesion_id: sesion_id }, caller)
+      await sendCart(db, table.id, caller)
     },
     discount: ({ id }) =>
       all(`update mesas set descuento_aplicado = true, valor_descuento_actual = '${one(['-10%', '-25%', decimals ? '-5€' : '-500¥'])}'

@@ -179,7 +179,8 @@ begin
   where id = (select id from private.unpaid_orders where mesa_id = at_table.id order by creado_el desc, id desc limit 1)
   returning id into placed;
   if not found then
-    insert into public.comandas (local_id, mesa_id, estado, items) values (at_table.local_id, at_table.id, 'en_cocina', dish)
+    insert into public.comandas (local_id, mesa_id, sesion_id, items)
+    values (at_table.local_id, at_table.id, at_table.sesion_actual_id, dish)
     returning id into placed;
   end if;
   return placed;
@@ -224,27 +225,35 @@ begin
   values (p_clave, at_table.local_id, case when placed is null then 'discount' else 'dish' end, card.id, placed, p_sesion_id);
 end $$;
 
-/** Somebody pays less for it: from here on the code is good again only with that payment. */
-create function private.spend_discount(of_guests uuid) returns void language sql set search_path = '' as $$
-  update private.benefit_uses set is_spent = true where seating = of_guests and kind = 'discount' and not is_spent
+/** Whether the discount of a code still lies on a table, or on dishes of guests who have joined others. */
+create function private.lies_on_bill(used private.benefit_uses) returns boolean language sql stable set search_path = '' as $$
+  select exists (select from public.mesas where sesion_actual_id = used.seating and tipo_descuento = used.id::text)
+    or exists (select from public.comandas, jsonb_array_elements(items) line
+      where sesion_id = used.seating and estado <> 'cancelada' and line ->> 'canje' = used.id::text and not private.is_cancelled(line))
 $$;
 
-/** Nobody has paid less for it any more. Its code is good again, unless the discount still lies on a table: then once it leaves. */
+/** The codes whose discount has left the bill of these guests before anybody has paid less for it. */
+create function private.unused_discounts(of_guests uuid) returns setof uuid language sql stable set search_path = '' as $$
+  select id from private.benefit_uses used
+  where seating = of_guests and kind = 'discount' and not is_spent and returned_at is null and not private.lies_on_bill(used)
+$$;
+
+/** Somebody pays less for what lies on the table: from here on the code is good again only with that payment. */
+create function private.spend_discount(of_guests uuid) returns void language sql set search_path = '' as $$
+  update private.benefit_uses u set is_spent = true where seating = of_guests and kind = 'discount' and not is_spent
+    and exists (select from public.mesas where sesion_actual_id = of_guests and tipo_descuento = u.id::text)
+$$;
+
+/** Nobody has paid less for it any more. Its code is good again, unless the discount still lies on the bill: then once it leaves. */
 create function private.return_unspent_discount(of_guests uuid) returns void language sql set search_path = '' as $$
   update private.benefit_uses set is_spent = false where seating = of_guests and kind = 'discount';
-  select private.give_benefits_back(array(select id from private.benefit_uses u
-    where seating = of_guests and kind = 'discount' and not exists (select from public.mesas where tipo_descuento = u.id::text)))
+  select private.give_benefits_back(array(select private.unused_discounts(of_guests)))
 $$;
 
-create function private.move_discount(from_seating uuid, to_seating uuid) returns void language sql set search_path = '' as $$
-  update private.benefit_uses set seating = to_seating where seating = from_seating and kind = 'discount'
-$$;
-
-/** A code whose discount leaves its table before anybody has paid is good again. Moved guests have it at their new table. */
+/** A code whose discount leaves its table is good again. Guests who have moved have it at their new one. */
 create function private.return_discount() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
-  perform private.give_benefits_back(array(select id from private.benefit_uses
-    where kind = 'discount' and seating = old.sesion_actual_id and not is_spent));
+  perform private.give_benefits_back(array(select private.unused_discounts(old.sesion_actual_id)));
   return null;
 end $$;
 create trigger return_discount after update on public.mesas for each row

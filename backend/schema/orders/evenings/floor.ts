@@ -1,8 +1,9 @@
 /** What happens at the tables: guests come and go, and waiters take their orders. */
+import type { TableNow } from '../../../../domain/diners.ts'
 import type { OrderLine } from '../../../../domain/orders/order-line.ts'
 import type { House, Shown } from './house.ts'
-import { allAsBefore, type Moments, type Scene, someParty } from './scene.ts'
-import { join, owedBy, partyAt, type Wish, type Witness, want } from './witness.ts'
+import { allAsBefore, type Moments, type Scene, scan, seatingOf, someParty } from './scene.ts'
+import { join, loseEndedCarts, owedBy, partyAt, type Wish, type Witness, want } from './witness.ts'
 
 /** New guests are led to a table that is clean: nobody sits there, and nothing is owed. */
 const isClean = (witness: Witness, { id, estado, sesion_actual_id }: Shown['tables'][number]) =>
@@ -10,14 +11,25 @@ const isClean = (witness: Witness, { id, estado, sesion_actual_id }: Shown['tabl
   (estado === 'libre' || !owedBy(witness, witness.seatings[sesion_actual_id ?? ''] ?? 'nobody').length)
 
 export const guests: Moments = {
-  async sitDown({ witness, shown, one }) {
+  /** Where those before have left without a word, the new ones scan the code, or the waiter frees the table for them. */
+  async sitDown(scene) {
+    const { witness, shown, one, often, upTo, ask, house } = scene
     const clean = shown.tables.filter(table => isClean(witness, table))
     if (!clean.length) return
-    const table = one(clean).id
-    return now => {
+    const { id: table, estado, sesion_actual_id: p_sesion_id } = one(clean)
+    const phones = ['Ana', 'Luis'].map(name => `phone ${upTo(1e9)} of ${name}`)
+    if (estado === 'ocupada') {
+      const asked = { p_device_id: phones[0] }
+      const { sesion } = (await ask.call(house.scanned(table), 'rpc_mi_mesa', asked)) as TableNow
+      const freeing = { p_mesa_id: table, p_modo: 'estricto', p_sesion_id }
+      await (sesion || often(0.5)
+        ? ask.call(house.waiter, 'rpc_liberar_mesa', freeing)
+        : scan(scene, table, phones[0]))
+    }
+    return (now, shown) => {
       if (partyAt(now, table)) return
-      const name = `guests ${++now.came}`
-      now.parties.push({ name, table, isGone: false, phones: [`${name}, Ana`, `${name}, Luis`] })
+      now.parties.push({ name: `guests ${++now.came}`, table, isGone: false, phones })
+      loseEndedCarts(now, shown)
     }
   },
 
@@ -25,6 +37,9 @@ export const guests: Moments = {
   async leave(scene) {
     const there = someParty(scene)
     if (!there || owedBy(scene.witness, there.party.name).length) return
+    const phones = there.party.phones.map(phone => `'${phone}'`)
+    await scene.house.all(`update comensales set ultima_conexion = now() - interval '1 minute'
+      where local_id = $here and device_id in (${phones})`)
     return ({ parties }) => {
       const party = parties.find(({ name }) => name === there.party.name)
       if (party) party.isGone = true
@@ -66,7 +81,8 @@ export const waiters: Moments = {
     const there = someParty(scene)
     if (!there) return
     const { ask, house, upTo } = scene
-    const opened = { p_mesa_id: there.table.id, p_local_id: house.restaurant, p_pax: 1 + upTo(4) }
+    const given = { p_local_id: house.restaurant, p_pax: 1 + upTo(4), p_sesion_id: seatingOf(scene, there) }
+    const opened = { p_mesa_id: there.table.id, ...given }
     await ask.call(house.waiter, 'rpc_abrir_mesa', opened)
     return allAsBefore
   },
@@ -77,7 +93,8 @@ export const waiters: Moments = {
     if (!there || !scene.shown.tills.length) return
     const { ask, house, one, often } = scene
     const wishes = someDishes(scene, often(0.5))
-    await ask.send(one([house.waiter, house.cashier]), there.table.id, linesOf(house, wishes))
+    const sender = one([house.waiter, house.cashier])
+    await ask.send(sender, there.table.id, seatingOf(scene, there), linesOf(house, wishes))
     // whoever has just left them has left the order to nobody
     return now => want(now, wishes, partyAt(now, there.table.id)?.name ?? 'nobody')
   },

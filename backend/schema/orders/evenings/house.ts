@@ -47,6 +47,7 @@ const times = {
     'pagado_el',
     'entregado_el',
     'ultimo_pase_marchado_el',
+    'ultimo_plato_el',
     'sin_papel_desde',
     'lock_expires_at',
     'impresa_el',

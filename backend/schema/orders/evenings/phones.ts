@@ -1,24 +1,32 @@
 /** What guests do with their phones. */
 import type { TableNow } from '../../../../domain/diners.ts'
 import type { TableBill } from '../../../../domain/orders/table-bill.ts'
-import { allAsBefore, type Moments, type Scene, someParty } from './scene.ts'
-import { owedBy, type Portion, partyAt, type Sight, want } from './witness.ts'
+import type { Caller } from '../../../server/database/index.ts'
+import { allAsBefore, type Moment, type Moments, type Scene, scan, someParty } from './scene.ts'
+import { loseEndedCarts, owedBy, type Portion, partyAt, type Sight, want } from './witness.ts'
 
-/** Somebody at a table takes out the phone, and says who it is where the page does not know. */
-export async function somePhone(scene: Scene) {
-  const there = someParty(scene)
-  if (!there) return
-  const { ask, house, one } = scene
-  const phone = one(there.party.phones)
-  const caller = house.scanned(there.table.id)
-  const look = () => ask.call(caller, 'rpc_mi_mesa', { p_device_id: phone }) as Promise<TableNow>
-  const before = await look()
-  if (!before.yo)
-    await ask.call(caller, 'rpc_unirse_mesa', { p_nombre: phone.split(' ').at(-1) ?? '', p_device_id: phone })
-  const { sesion, yo } = before.yo ? before : await look()
-  // the table may have been freed this very moment
-  return sesion ? { ...there, phone, caller, seating: sesion.id, diner: yo } : undefined
+interface Phone extends NonNullable<ReturnType<typeof someParty>> {
+  phone: string
+  caller: Caller
+  seating: string
+  diner: string
 }
+
+/** Somebody at a table takes out the phone. Where the page does not know whose it is yet, that is told first, and no more. */
+export const withPhone =
+  (moment: (there: Phone, scene: Scene) => Promise<Sight | undefined>): Moment =>
+  async scene => {
+    const there = someParty(scene)
+    if (!there) return
+    const { ask, house, one } = scene
+    const phone = one(there.party.phones)
+    const caller = house.scanned(there.table.id)
+    const { yo, sesion } = (await ask.call(caller, 'rpc_mi_mesa', { p_device_id: phone })) as TableNow
+    if (yo && sesion) return moment({ ...there, phone, caller, seating: sesion.id, diner: yo }, scene)
+    await scan(scene, there.table.id, phone)
+    // once a bill is paid, a friend who scans the code begins another one
+    return loseEndedCarts
+  }
 
 const sent =
   (party: string, isMeant = (_phone?: string) => true): Sight =>
@@ -38,15 +46,9 @@ const sent =
   }
 
 export const phones: Moments = {
-  async scan(scene) {
-    const there = await somePhone(scene)
-    return there && allAsBefore
-  },
+  scan: withPhone(async () => allAsBefore),
 
-  async choose(scene) {
-    const there = await somePhone(scene)
-    if (!there) return
-    const { ask, house, one, upTo } = scene
+  choose: withPhone(async (there, { ask, house, one, upTo }) => {
     const { id, nombre, course } = one(house.dishes)
     const units = 1 + upTo(2)
     await ask.addToCart(there.caller, { device_id: there.phone, producto_id: id, cantidad: units })
@@ -55,29 +57,22 @@ export const phones: Moments = {
       if (partyAt(now, there.table.id)?.name === there.party.name)
         want(now, [{ dish: nombre, course, units, at: 'unsent' }], there.party.name, { phone: there.phone })
     }
-  },
+  }),
 
-  async sendTogether(scene) {
-    const there = await somePhone(scene)
-    if (!there) return
-    const asked = { p_mesa_id: there.table.id, p_sesion_id: there.seating }
-    const answer = await scene.ask.call(there.caller, 'confirmar_pedido_grupal', asked)
+  sendTogether: withPhone(async (there, { house, ask }) => {
+    await house.all(`update comensales set listo = true where sesion_id = '${there.seating}'`)
+    const asked = { p_mesa_id: there.table.id, p_sesion_id: there.seating, p_device_id: there.phone }
+    const answer = await ask.call(there.caller, 'confirmar_pedido_grupal', asked)
     return answer === 'OK' ? sent(there.party.name) : undefined
-  },
+  }),
 
-  async sendOwn(scene) {
-    const there = await somePhone(scene)
-    if (!there) return
-    const { table, seating, diner, phone, caller, party } = there
+  sendOwn: withPhone(async ({ table, seating, diner, phone, caller, party }, { ask }) => {
     const asked = { p_mesa_id: table.id, p_sesion_id: seating, p_comensal_id: diner, p_device_id: phone }
-    const answer = await scene.ask.call(caller, 'confirmar_pedido_individual', asked)
+    const answer = await ask.call(caller, 'confirmar_pedido_individual', asked)
     return answer === 'OK' ? sent(party.name, whose => whose === phone) : undefined
-  },
+  }),
 
-  async payAll(scene) {
-    const there = await somePhone(scene)
-    if (!there) return
-    const { ask } = scene
+  payAll: withPhone(async (there, { ask }) => {
     const asked = { p_mesa_id: there.table.id }
     const { pendiente } = (await ask.call(there.caller, 'rpc_cuenta_mesa', asked)) as TableBill
     if (!pendiente) return
@@ -85,5 +80,5 @@ export const phones: Moments = {
     return witness => {
       for (const portion of owedBy(witness, there.party.name)) portion.bill = 'paid'
     }
-  },
+  }),
 }

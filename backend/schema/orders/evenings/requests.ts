@@ -59,15 +59,15 @@ export function requestsOf(restaurant: string, isLinePoor: boolean) {
         ),
       ),
 
-    /** Orders of tables are rows that the pages store. */
-    send(caller: Caller, table: string, items: OrderLine[]) {
+    /** Orders of tables are rows that the pages store, for the guests whom they show there. */
+    send(caller: Caller, table: string, seating: string | null, items: OrderLine[]) {
       const key = randomUUID()
       return ask(() =>
         db.as(caller, query =>
           query(
-            `insert into comandas (local_id, mesa_id, estado, items, datos_cliente, idempotency_key)
-             values ($1::text::uuid, $2::text::uuid, 'en_cocina', $3::text::jsonb, '{"creado_por": "Eva"}', $4)`,
-            [restaurant, table, JSON.stringify(items), key],
+            `insert into comandas (local_id, mesa_id, sesion_id, estado, items, datos_cliente, idempotency_key)
+             values ($1::text::uuid, $2::text::uuid, $5::text::uuid, 'en_cocina', $3::text::jsonb, '{"creado_por": "Eva"}', $4)`,
+            [restaurant, table, JSON.stringify(items), key, seating],
           ),
         ),
       )

@@ -34,6 +34,21 @@ export function someParty({ witness, shown, one, tell }: Scene) {
   return party && table && { party, table }
 }
 
+/** The seating of these guests, as the screens show it. Whoever sees that others have left takes nothing for them. */
+export const seatingOf = ({ witness }: Scene, { party, table }: NonNullable<ReturnType<typeof someParty>>) =>
+  witness.seatings[table.sesion_actual_id ?? ''] === party.name ? table.sesion_actual_id : null
+
+/** Guests say who they are, and that they are others where the page asks. */
+export const scan = ({ ask, house, witness, shown }: Scene, table: string, phone: string) => {
+  const seating = shown.tables.find(({ id }) => id === table)?.sesion_actual_id ?? ''
+  const before = witness.parties.find(({ name }) => name === witness.seatings[seating])
+  return ask.call(house.scanned(table), 'rpc_unirse_mesa', {
+    p_nombre: phone.split(' ').at(-1) ?? '',
+    p_device_id: phone,
+    p_somos_otros: before?.isGone === true,
+  })
+}
+
 /** A line of an order as it stands on a screen. */
 export const seenAs = (order: string, line: OrderLine): Seen => ({
   order,

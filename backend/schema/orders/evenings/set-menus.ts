@@ -22,8 +22,8 @@ import {
   startDessert,
   startMenu,
 } from '../../../../domain/set-menus/index.ts'
-import { somePhone } from './phones.ts'
-import { type Moments, type Scene, someParty } from './scene.ts'
+import { withPhone } from './phones.ts'
+import { type Moments, type Scene, seatingOf, someParty } from './scene.ts'
 import { isOfMenu, type Place, partyAt, type Witness, want } from './witness.ts'
 
 const later = 'Para más tarde'
@@ -78,16 +78,14 @@ export const setMenus: Moments = {
           sent.flatMap(({ items }) => items),
         )
       : together
-    await ask.send(house.waiter, there.table.id, lines)
+    await ask.send(house.waiter, there.table.id, seatingOf(scene, there), lines)
     return now => {
       const whose = partyAt(now, there.table.id)?.name ?? 'nobody'
       for (const { wish, more } of wishesOf(lines)) want(now, [wish], whose, more)
     }
   },
 
-  async chooseMenu(scene) {
-    const there = await somePhone(scene)
-    if (!there) return
+  chooseMenu: withPhone(async (there, scene) => {
     const { ask, house } = scene
     const menus = startMenu(house.menu, Date.now())
     const courses = openCourses(menus)
@@ -107,7 +105,7 @@ export const setMenus: Moments = {
           menu: id,
         })
     }
-  },
+  }),
 
   async chooseDessert(scene) {
     const { ask, house, shown, one, often } = scene

@@ -1,6 +1,6 @@
 /** Time passes, and what runs by itself does its work. */
 import type { Moments } from './scene.ts'
-import { cancel } from './witness.ts'
+import { loseEndedCarts } from './witness.ts'
 
 export const time: Moments = {
   async wait({ house, witness, one, tell }) {
@@ -8,11 +8,7 @@ export const time: Moments = {
     tell(`${minutes} minutes`)
     const phones = witness.parties.flatMap(({ isGone, phones }) => (isGone ? [] : phones))
     await house.wait(minutes, phones)
-    return (now, shown) => {
-      // guests who had paid an hour ago count as gone, with what they have never sent
-      const isLive = (whose: string) =>
-        shown.tables.some(({ sesion_actual_id }) => now.seatings[sesion_actual_id ?? ''] === whose)
-      cancel(now, ({ at, whose }) => at === 'unsent' && !isLive(whose))
-    }
+    // guests who had paid an hour ago count as gone, and so do those who have only looked at the menu
+    return loseEndedCarts
   },
 }

@@ -149,3 +149,12 @@ export function cancel(witness: Witness, isMeant: (portion: Portion) => boolean)
       Object.assign(portion, { at: 'cancelado', bill: 'given back', wasCooked })
     }
 }
+
+/** What guests have never sent goes with their seating. */
+export const loseEndedCarts: Sight = (witness, { tables }) =>
+  cancel(
+    witness,
+    ({ whose, at }) =>
+      at === 'unsent' &&
+      !tables.some(({ sesion_actual_id }) => witness.seatings[sesion_actual_id ?? ''] === whose),
+  )
