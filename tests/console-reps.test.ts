@@ -66,7 +66,7 @@ test('a new rep sells to a restaurant, sets it up, and is paid for the month whe
   await sql(`update comerciales set creado_el = '2026-03-01'`)
   await sql(`update comercial_ventas set fecha_venta = '2026-03-02'`)
   await sql(`update comercial_setups set fecha_aprobado = '2026-03-03'`)
-  await settlements.getByLabel('Mes').fill('2026-03')
+  await settlements.getByLabel('Mes').selectOption('2026-03')
   await button('Generar').click()
   await button('Pagar').click()
   await button('Marcar pagada').click()

@@ -42,7 +42,7 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   // a declined card
   await openBill(ana)
   await press(ana, /PAGAR LO MÍO.*20.50€/s)
-  await ana.getByText('20,50').waitFor()
+  await ana.getByText('20.50€').first().waitFor()
   await press(ana, 'Denegar la tarjeta')
   await press(ana, 'Volver al restaurante')
   await ana.getByText('No se ha cobrado nada').waitFor()
@@ -50,7 +50,7 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   // paid, and no network on the way back: nothing can be paid again until it is known
   await openBill(ana)
   await press(ana, /PAGAR LO MÍO/)
-  await ana.getByText('20,50').waitFor()
+  await ana.getByText('20.50€').first().waitFor()
   await ana.route('**/functions/confirm-table-payment', route => route.abort())
   await press(ana, 'Pagar')
   await ana.getByText('No hay conexión. Comprobando tu pago de 20.50€').waitFor()

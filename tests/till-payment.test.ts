@@ -109,7 +109,7 @@ test('a card approved after its dialog was closed pays; until then nothing else 
 
   const guest = await browser.newPage()
   await guest.goto(`${service.url}/datafono/`)
-  await guest.getByText('12,00').waitFor()
+  await guest.getByText('12.00€').waitFor()
   await guest.getByRole('button', { name: 'Aprobar' }).click()
   await expect
     .poll(() => paid(3), { timeout: 10_000 })
@@ -126,7 +126,7 @@ test('a card approved after «No ha cobrado»: the till says that it has paid, a
 
   const guest = await browser.newPage()
   await guest.goto(`${service.url}/datafono/`)
-  await guest.getByText('14,00').waitFor()
+  await guest.getByText('14.00€').waitFor()
   await guest.getByRole('button', { name: 'Aprobar' }).click()
   await till.getByText('La tarjeta se ha cobrado después de cancelar.').waitFor()
   expect(await till.getByText('Pago no completado').count()).toBe(0)
