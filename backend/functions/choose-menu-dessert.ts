@@ -1,6 +1,5 @@
 /** A diner chooses the dessert of a set menu that was left for later: it takes the place of the line that waits. */
-import { chooseDessert, isWaitingDessert } from '../../domain/orders/line-changes.ts'
-import type { OrderLine } from '../../domain/orders/order-line.ts'
+import { chooseDessert, isChosenFor, isWaitingDessert } from '../../domain/orders/line-changes.ts'
 import { seeLine } from '../../domain/orders/seen-line.ts'
 import type { Order } from '../../domain/orders/states.ts'
 import {
@@ -20,8 +19,9 @@ export default httpFunction('choose-menu-dessert', async (asked, caller, { db })
   const { device_id: device, order_id: orderId, line_id: lineId, dish } = asked
   await forDiner(db, caller, async query => {
     const order = await orderOf(query, device, orderId)
-    // it had arrived, only our answer had not
-    if (order?.items.some(line => isChosenFor(line, lineId))) return
+    // it had arrived, only our answer had not; a waiter may have noted another one
+    const chosen = order?.items.find(line => isChosenFor(line, lineId))
+    if (chosen?.id?.includes(dish.dish) && (!dish.product || chosen.producto_id === dish.product)) return
     const place = order?.items.findIndex(line => line.id === lineId && isWaitingDessert(line)) ?? -1
     const waiting = order && seeLine(order.items, place)
     if (!waiting || (waiting.line.comensal_id ?? order.diner) !== order.diner)
@@ -49,8 +49,6 @@ export default httpFunction('choose-menu-dessert', async (asked, caller, { db })
   })
   return {}
 })
-
-const isChosenFor = (line: OrderLine, waiting: string) => line.id?.endsWith(`${waiting}_resolved`) === true
 
 /**
  * Of the party with which this phone sat there, also when others do by now: what was paid is still theirs. Kitchen and waiters
