@@ -20,7 +20,7 @@
  *   over-board.ts         what covers the board, such as a drawer (drawer.ts), with the red cards beside it
  *
  *   data.ts               reads the restaurant and its orders, and follows them
- *   live.ts               has the orders as they stand now, and stores the cook's steps (`changeOrder`)
+ *   live.ts               has the orders as they stand now, and stores the cook's steps (`takeStep`)
  *   news.ts               tells what has changed in an order: sounds.ts, marks on new dishes, red cards
  *                         (cancellations.ts, drawn by red-cards.ts)
  *

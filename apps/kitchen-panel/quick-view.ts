@@ -49,7 +49,7 @@ function standing(order: Order) {
       ${shortName(order)}
     </b>
     <span>
-      ⏱ ${minutes} min · ${order.items.length} item(s)
+      ⏱ ${minutes} min · ${order.items.filter(line => stateOf(line) !== 'cancelado').length} item(s)
       ${order.urgente ? html`<b class="text-error">· URGENTE</b>` : nothing}
     </span>
   </p>`

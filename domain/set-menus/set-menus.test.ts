@@ -283,12 +283,12 @@ describe('unfinished menus', () => {
     expect(findUnfinished(menu, [...sent, ...sentLines(rest)])).toBeNull()
   })
 
-  test('a menu cancelled whole is forgotten, one with a cancelled dish is not asked for it again', () => {
+  test('a menu cancelled whole is forgotten, one that has lost a dish can get another one', () => {
     const lines = sentLines(choose(startMenu(menu, 1), { c1: 'A', c2: 'C', c3: 'E' }))
     const cancel = (from: number) =>
       lines.map((line, place) => (place < from ? line : { ...line, estado_item: 'cancelado' as const }))
-    expect(findUnfinished(menu, cancel(2))).toBeNull()
-    expect(findUnfinished(menu, cancel(0).slice(0, 1))).toBeNull()
+    expect(findUnfinished(menu, cancel(2))?.pendingPaseNames).toEqual(['Postre'])
+    expect(findUnfinished(menu, cancel(0))).toBeNull()
   })
 })
 

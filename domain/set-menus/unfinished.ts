@@ -24,7 +24,9 @@ export const menuIdsIn = (lines: OrderLine[]) => [
   ...new Set(lines.filter(isCourseLine).map(line => line.menu_id as string)),
 ]
 
-const isCourseLine = (line: OrderLine) => !!line.es_menu && !!line.menu_id && !!line.menu_pase_id
+/** A dish that was taken off makes room for another one. */
+const isCourseLine = (line: OrderLine) =>
+  !!line.es_menu && !!line.menu_id && !!line.menu_pase_id && line.estado_item !== 'cancelado'
 
 /**
  * What a menu still lacks at its table; null when nothing does. `lines` are those of the table's unpaid orders,
@@ -66,23 +68,21 @@ interface ServedMenu extends Omit<BegunMenu, 'lacks'> {
   courseIds: Set<string>
 }
 
-/** The menus to which these lines belong. One that was cancelled whole does not count. */
+/** The menus to which these lines belong. */
 function servedMenus(lines: OrderLine[]): ServedMenu[] {
   const byMenu = new Map<string | undefined, OrderLine[]>()
   for (const line of lines) {
     const id = line.parent_menu_id || undefined
     byMenu.set(id, [...(byMenu.get(id) ?? []), line])
   }
-  return [...byMenu]
-    .filter(([, own]) => own.some(line => line.estado_item !== 'cancelado'))
-    .map(([id, own]) => ({
-      id,
-      name: (id && own[0].menu_nombre) || undefined,
-      half: isHalf(own),
-      price: own.find(line => line.precio_menu !== undefined)?.precio_menu,
-      isCharged: own.some(line => line.estado_item !== 'cancelado' && !isToBeChosen(line)),
-      courseIds: new Set(own.map(line => line.menu_pase_id as string)),
-    }))
+  return [...byMenu].map(([id, own]) => ({
+    id,
+    name: (id && own[0].menu_nombre) || undefined,
+    half: isHalf(own),
+    price: own.find(line => line.precio_menu !== undefined)?.precio_menu,
+    isCharged: own.some(line => !isToBeChosen(line)),
+    courseIds: new Set(own.map(line => line.menu_pase_id as string)),
+  }))
 }
 
 /** Every dish says it; of older ones only the first of a batch, and the menu's name. */
