@@ -146,6 +146,25 @@ async function chooseDessert(phone: Page, tap: string) {
   await phone.getByText('¡Postre pedido!').waitFor({ state: 'detached' })
 }
 
+test('who has paid a menu still chooses its dessert when others sit at the table', async () => {
+  const eva = await openDiner(browser, service, '4', 'Eva')
+  await press(eva, 'Menú Día')
+  await choose(eva, 'Sopa', 'Pescado', 'Para más tarde')
+  await press(eva, /Pedido completo/)
+  await press(eva, 'Añadir al pedido')
+  await eva.getByText('1 menú añadido al carrito').waitFor()
+  await sendCartAt(service, '4')
+  await sql(`select private.charge_table(id, sesion_actual_id, (private.bill_of(m)).orders, (private.bill_of(m)).due,
+    'Tarjeta (QR)', '${randomUUID()}', null, null, 0, 0) from mesas m where numero_mesa = '4'`)
+  await openDiner(browser, service, '4', 'Luis')
+  await eva.getByText('1x Postre (por elegir)').waitFor()
+  await press(eva, 'Elegir el postre')
+  await choose(eva, 'Flan')
+  await press(eva, /Pedido completo/)
+  await eva.getByText('1x Flan (saldrá después)').waitFor()
+  await eva.getByText('¡Gracias por visitarnos!').waitFor()
+})
+
 test('what the restaurant changes meanwhile leaves the menus, and the diner hears of it', async () => {
   const phone = await openDiner(browser, service, '2', 'Luis')
   await press(phone, 'Menú Día')

@@ -72,3 +72,28 @@ test('who has paid by phone gets the dish, and who sits down next pays only the 
     { paid: 4.9 },
   ])
 }, 120_000)
+
+test('what somebody has chosen and left in the cart is not for the next guests, who say that they are others', async () => {
+  const ana = await openDiner(browser, service, '3', 'Ana')
+  await press(ana, 'Añadir Bravas')
+  const inCart = () => sql(`select from carrito_compartido where item_data ->> 'nombre' = 'Bravas'`)
+  await expect.poll(inCart).toHaveLength(1)
+  await ana.context().close()
+  await sql(`update comensales set ultima_conexion = now() - interval '1 minute' where nombre = 'Ana'`)
+
+  const luis = await openDiner(browser, service, '3')
+  await press(luis, 'Añadir Flan')
+  await press(luis, 'Somos otros')
+  await luis.getByText('dime tu nombre').waitFor()
+  await luis.getByLabel('Tu nombre').fill('Luis')
+  await press(luis, 'Somos otros')
+  await press(luis, 'Mi Pedido')
+  await press(luis, 'Más Flan')
+  await luis.locator('#modal-cart-total', { hasText: '9.80€' }).waitFor()
+  await press(luis, 'Confirmar Pedido')
+  await luis.getByText('¡Pedido enviado a cocina!').waitFor()
+  expect(
+    await sql(`select total::float, jsonb_path_query_array(items, '$[*].nombre') as dishes from comandas
+      where mesa_id = (select id from mesas where numero_mesa = '3')`),
+  ).toEqual([{ total: 9.8, dishes: ['Flan'] }])
+}, 120_000)

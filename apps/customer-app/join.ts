@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../shared/backend/index.ts'
 import { text } from '../shared/kit/fields.ts'
-import { newForm, openForm } from '../shared/kit/form.ts'
+import { check, newForm, openForm } from '../shared/kit/form.ts'
 import { keep, kept } from '../shared/phone-memory.ts'
 import { showToast } from '../shared/toast.ts'
 import { refreshTable } from './data.ts'
@@ -23,7 +23,7 @@ export async function hasName(words = why): Promise<boolean> {
   const form = newForm('guest', { nombre: kept('guest_name') ?? '' })
   let areOthers = false
   const startAnew = ({ currentTarget }: Event) => {
-    areOthers = true
+    areOthers = check(form, 'nombre')
     ;(currentTarget as HTMLButtonElement).form?.requestSubmit()
   }
   const joined = await openForm(form, {
@@ -67,6 +67,6 @@ export async function hasName(words = why): Promise<boolean> {
 /** Whoever sat there has put the phones away, or has gone: only the guests know. */
 const begunBefore = (startAnew: (event: Event) => void) => html`
   <div class="grid gap-2 rounded-box bg-base-200 p-3">
-    <p class="text-sm">En esta mesa hay un pedido a medias de alguien que ya no tiene el móvil en la mano. ¿No es de tu grupo?</p>
-    <button class="btn btn-lg text-base" type="button" @click=${startAnew}>Somos otros</button>
+    <p>Aquí hay un pedido a medias de otro móvil. ¿No es de tu grupo?</p>
+    <button class="btn btn-lg border-base-300 bg-base-100 text-base" type="button" @click=${startAnew}>Somos otros</button>
   </div>`

@@ -30,8 +30,12 @@ export function takeOff(order: Order, seen: SeenLine[], wholeMenus: boolean) {
   }, order.items)
   // one that came without dishes is cancelled as it is
   if (items === order.items && items.length) return null
-  return items.every(line => stateOf(line) === 'cancelado') ? { items, estado: 'cancelada' } : { items }
+  return items.every(isGone) ? { items, estado: 'cancelada' } : { items }
 }
+
+/** A discount that guests have brought from another table goes with the last dish for which it was. */
+const isGone = (line: OrderLine) =>
+  stateOf(line) === 'cancelado' || (line.es_descuento === true && isOwed(line))
 
 /** The others keep their place: people may have their finger on them. */
 function withoutUnit(lines: OrderLine[], place: number) {

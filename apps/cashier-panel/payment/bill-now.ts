@@ -1,6 +1,6 @@
 /** What a checkout comes to by now: other devices may have changed the table since it was put on the screen. */
 import { roundMoney } from '../../../domain/money.ts'
-import { type BillLine, linesToPay, pickedNow } from '../../../domain/orders/bill-lines.ts'
+import { type BillLine, billLines, linesToPay, pickedNow } from '../../../domain/orders/bill-lines.ts'
 import { priceOfLines } from '../../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { currency } from '../../shared/currency.ts'
@@ -22,8 +22,15 @@ export function asOwedNow(checkout: Checkout, bill: TableBill): Checkout | null 
   return { ...checkout, ...wholeBill(bill, pays.discount, pays.tip) }
 }
 
-/** Some lines of the bill, each less its share of the table's discount. */
+/**
+ * Some lines of the bill, each less its share of the table's discount. Whoever takes the last dishes pays the rest of the bill:
+ * what comes off is not left to nobody.
+ */
 export function someLines(bill: TableBill, lines: BillLine[]) {
+  const open = billLines(bill.comandas, null, currency().decimals).filter(
+    ({ kind, paid }) => kind !== 'discount' && !paid,
+  )
+  if (lines.length === open.length) return wholeBill(bill, 0, 0)
   const { amount, discount } = priceOfLines(bill, lines, currency().decimals)
   return { amount, pays: { kind: 'lines' as const, lines: linesToPay(lines), discount } }
 }

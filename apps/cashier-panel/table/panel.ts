@@ -134,7 +134,7 @@ function departure({ left, bill, tableId }: Visit) {
 function paidBefore(table: Table) {
   const dishes = stillToCome({ por_llegar: openDishesOf(ordersOfEarlierGuests(table)) })
   return dishes
-    ? html`<p class="flex items-center gap-3 bg-info/15 px-4 py-2 leading-tight" role="status">
+    ? html`<p class="flex max-h-20 shrink-0 items-start gap-3 overflow-y-auto bg-info/15 px-4 py-2 leading-tight" role="status">
         ${icon('room_service')}<span class="min-w-0 flex-1 wrap-anywhere">De la cuenta anterior, ya pagada, falta por servir: ${dishes}</span>
       </p>`
     : nothing

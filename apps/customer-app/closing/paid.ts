@@ -53,7 +53,7 @@ const standing: Record<StillToCome['que'], string> = {
 /** What was paid comes, whoever sits at the table by then. */
 function stillToCome(
   of: Pick<TableBill, 'por_llegar'> | null,
-  heading = 'Está pagado y sale igual. Falta por llegar:',
+  heading = 'Ya está pagado. Falta por llegar:',
 ) {
   const open = of?.por_llegar ?? []
   if (!open.length) return nothing

@@ -8,7 +8,8 @@ import { sumMoney } from '../../../domain/money.ts'
 import { linesOfDiner, priceOfLines } from '../../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { aRestaurant, callFunction, literal, nobody, staff } from '../../../tests/support/callers.ts'
-import { db, sql, startService } from '../../../tests/support/site.ts'
+import { db, service, sql, startService } from '../../../tests/support/site.ts'
+import { takeOff } from '../../../tests/support/steps.ts'
 import type { Caller } from '../../server/database/index.ts'
 
 startService()
@@ -185,7 +186,7 @@ test('joined guests owe together what they owed apart, each the own dishes, and 
   await order(first, { precio_unitario: 30.05, ...ana }, { precio_unitario: 10.1, ...luis })
   await order(first, { precio_unitario: 5, ...ana })
   await useCode(first, 'TEN', 'percent', 10)
-  await order(second, { precio_unitario: 12 })
+  const paella = await order(second, { precio_unitario: 12 })
   await useCode(second, 'FIVE', 'fixed', 5)
   const apart = [await billOf(first), await billOf(second)].map(({ pendiente }) => pendiente)
   await move(first, second, true)
@@ -196,8 +197,8 @@ test('joined guests owe together what they owed apart, each the own dishes, and 
   await order(second, { nombre: 'Café', precio_unitario: 2 })
   expect(await billOf(second)).toMatchObject({ pendiente: sumMoney([...apart, 2]) })
 
-  // the one whose bill is left unpaid is good again
-  await sql(`update comandas set estado = 'cancelada' where mesa_id = '${second}' and total = 7`)
+  // the one whose dishes are taken off is good again
+  await takeOff(service, cashier, paella, { nombre: 'Paella', precio_unitario: 12 })
   expect([await isGood('TEN'), await isGood('FIVE')]).toEqual([false, true])
   const { sesion_id, comandas, pendiente } = await billOf(second)
   await call('rpc_cobrar_mesa', {
