@@ -169,7 +169,8 @@ export function pageTurner<Row>(list: List<Row>, rows: Row[]) {
     turn(list, { page })
     ;(event.target as Element).closest('section')?.scrollIntoView()
   }
-  return html`<nav class="flex items-center gap-2" aria-label="Páginas">
+  // beside the button of the support chat, which may float over the window's corner
+  return html`<nav class="flex items-center gap-2 lg:pr-12" aria-label="Páginas">
     <span class="flex-1 text-sm opacity-75">Mostrando ${first + 1}-${first + page.length} de ${rows.length}</span>
     <button class="btn bg-base-100" ?disabled=${!at} @click=${to(at - 1)}>← Ant.</button>
     <button class="btn bg-base-100" ?disabled=${at === last} @click=${to(at + 1)}>Sig. →</button>

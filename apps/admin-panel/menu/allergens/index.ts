@@ -55,7 +55,7 @@ const table = (rows: Product[]) => html`
                 scope="col"
                 title=${name}
                 aria-label=${name}
-              >${icon}<span class="mx-auto block w-min px-0.5 text-xs leading-tight font-normal">${name}</span></th>`,
+              >${icon}<span class="mx-auto block w-min text-xs max-sm:px-0.5 leading-tight font-normal">${name}</span></th>`,
             )}
           </tr>
         </thead>
