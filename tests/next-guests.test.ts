@@ -86,7 +86,7 @@ test('what somebody has chosen and left in the cart is not for the next guests, 
   await press(luis, 'Somos otros')
   await luis.getByText('dime tu nombre').waitFor()
   await luis.getByLabel('Tu nombre').fill('Luis')
-  await press(luis, 'Somos otros')
+  await press(luis, 'Siguiente')
   await press(luis, 'Mi Pedido')
   await press(luis, 'Más Flan')
   await luis.locator('#modal-cart-total', { hasText: '9.80€' }).waitFor()

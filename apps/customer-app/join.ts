@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../shared/backend/index.ts'
 import { text } from '../shared/kit/fields.ts'
-import { check, newForm, openForm } from '../shared/kit/form.ts'
+import { newForm, openForm } from '../shared/kit/form.ts'
 import { keep, kept } from '../shared/phone-memory.ts'
 import { showToast } from '../shared/toast.ts'
 import { refreshTable } from './data.ts'
@@ -21,9 +21,10 @@ export async function hasName(words = why): Promise<boolean> {
     return false
   }
   const form = newForm('guest', { nombre: kept('guest_name') ?? '' })
+  /** Once said, it counts for every try: a name may be missing, or the network. */
   let areOthers = false
   const startAnew = ({ currentTarget }: Event) => {
-    areOthers = check(form, 'nombre')
+    areOthers = true
     ;(currentTarget as HTMLButtonElement).form?.requestSubmit()
   }
   const joined = await openForm(form, {
@@ -43,7 +44,7 @@ export async function hasName(words = why): Promise<boolean> {
         required: 'Por favor, dime tu nombre para continuar.',
         check: name => (name.trim() === 'Cliente' ? 'Por favor, dime tu nombre para el ticket.' : undefined),
       })}
-      ${page.now.quiza_otros ? begunBefore(startAnew) : nothing}`,
+      ${page.now.quiza_otros ? begunBefore(areOthers, startAnew) : nothing}`,
     save: async () => {
       const nombre = form.values.nombre.trim()
       const { error } = await backendClient.rpc('rpc_unirse_mesa', {
@@ -51,7 +52,6 @@ export async function hasName(words = why): Promise<boolean> {
         p_device_id: page.deviceId,
         p_somos_otros: areOthers,
       })
-      areOthers = false
       if (error) {
         form.wrong.nombre = `Error al unirse: ${error.message}`
         return null
@@ -65,8 +65,13 @@ export async function hasName(words = why): Promise<boolean> {
 }
 
 /** Whoever sat there has put the phones away, or has gone: only the guests know. */
-const begunBefore = (startAnew: (event: Event) => void) => html`
+const begunBefore = (areOthers: boolean, startAnew: (event: Event) => void) => html`
   <div class="grid gap-2 rounded-box bg-base-200 p-3">
     <p>Aquí hay un pedido a medias de otro móvil. ¿No es de tu grupo?</p>
-    <button class="btn btn-lg border-base-300 bg-base-100 text-base" type="button" @click=${startAnew}>Somos otros</button>
+    <button
+      class="btn btn-lg text-base ${areOthers ? 'btn-neutral' : 'border-base-300 bg-base-100'}"
+      type="button"
+      aria-pressed=${areOthers}
+      @click=${startAnew}
+    >Somos otros</button>
   </div>`

@@ -15,6 +15,8 @@ export const ended = { farewell: null as Farewell | null }
 /** The seating in which this phone sat last. */
 interface Seat {
   seating: string
+  /** In another tab the phone may be at another table. */
+  table?: string
   /** Its end has been shown. */
   isSeen?: boolean
 }
@@ -43,7 +45,7 @@ export async function followClosing(isBack: boolean): Promise<boolean> {
 function takeSeat(hadChosen = false) {
   const seating = page.now.yo && page.now.sesion?.id
   if (!seating) void showEnd(false, hadChosen)
-  else if (seat?.seating !== seating) keepSeat({ seating })
+  else if (seat?.seating !== seating) keepSeat({ seating, table: page.table?.id })
 }
 
 /**
@@ -51,7 +53,7 @@ function takeSeat(hadChosen = false) {
  * the table asks again. `hadChosen`: this phone had dishes in the cart, which are gone.
  */
 async function showEnd(again = false, hadChosen = false) {
-  const seating = seat?.seating
+  const seating = seat?.table === page.table?.id && seat?.seating
   if (!seating) return false
   if (isSeen() && !again) return seeWhatHasCome(seating)
   const farewell = await askFarewell(seating)
@@ -63,7 +65,7 @@ async function showEnd(again = false, hadChosen = false) {
   if (farewell?.estado === 'movida') return goTo(farewell.token)
   const isFirst = !isSeen()
   if (!farewell?.estado || !(isFirst || again)) return false
-  keepSeat({ seating, isSeen: true })
+  keepSeat({ seating, table: page.table?.id, isSeen: true })
   forget('guest_name')
   say(farewell, isFirst)
   return true
