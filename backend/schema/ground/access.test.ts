@@ -115,8 +115,9 @@ async function changeable(caller: Caller) {
       .map(column => `${column} = ${column}`)
     const added = await columnsFor(caller, table.name, 'insert')
     const [copy] = await service.ground.db.withAllRights(query =>
-      query<{ row: unknown }>(`select to_json(t) as row from ${name} t ${whose} limit 1`),
+      query<{ row: object }>(`select to_json(t) as row from ${name} t ${whose} limit 1`),
     )
+    const row = { ...copy.row, ...(table.name === 'comandas' && newOrder()) }
     const outcomes = [
       set &&
         (await attempt(caller, `with t as (update ${name} set ${set} ${whose} returning 1) select * from t`)),
@@ -127,13 +128,19 @@ async function changeable(caller: Caller) {
         (await attempt(
           caller,
           `with t as (insert into ${name} (${added}) select ${added} from jsonb_populate_record(null::${name}, $1::text::jsonb) returning 1) select * from t`,
-          [JSON.stringify(copy.row)],
+          [JSON.stringify(row)],
         )),
     ]
     if (outcomes.includes('done')) found.push(table.name)
   }
   return found
 }
+
+/** Pages send orders of tables, and each as it is at first. */
+const newOrder = () => ({
+  ...{ mesa_id: freeTable.id, sesion_id: null, tipo: 'Mesa', estado: 'en_cocina' },
+  ...{ items: [], datos_cliente: {}, idempotency_key: null },
+})
 
 async function columnsFor(caller: Caller, table: string, right: string): Promise<string | null> {
   const [{ columns }] = await service.ground.db.withAllRights(query =>
