@@ -46,7 +46,8 @@ function placesOf(lines: OrderLine[], seen: SeenLine, counts = (_: OrderLine) =>
   }
   const places = lines.flatMap((line, place) => (holdsIt(line) && counts(line) ? [place] : []))
   const distance = (place: number) => Math.abs(place - seen.position)
-  return places.sort((a, b) => distance(a) - distance(b))
+  // the parts of a line that was divided since follow each other
+  return places.sort((a, b) => distance(a) - distance(b) || b - a)
 }
 
 /** Where the units of a seen line stand now: what was paid or invited on its own since has a line of its own. */

@@ -1,14 +1,15 @@
 /** Tickets about dishes that the kitchen has on paper already: they are not to be cooked any more, or go to another table. */
 import type { OrderLine } from '../orders/order-line.ts'
 import { blank, cut, feed, line, type Part, rule, wrap } from './document.ts'
-import { columns, dishLines, howItIsWanted, large, together } from './kitchen-dishes.ts'
+import { columns, dishLines, doubt, howItIsWanted, large, together } from './kitchen-dishes.ts'
 import { capitals, hourAndMinutes } from './texts.ts'
 
 /** `place` is what the ticket of the order says on top. */
-export const cancelTicket = (place: Part[], dishes: OrderLine[], now: Date): Part[] => [
+export const cancelTicket = (place: Part[], dishes: OrderLine[], now: Date, mayBeOut: boolean): Part[] => [
   line('  CANCELADA  ', { align: 'center', reverse: true }),
   blank({ reverse: false }),
   feed(1),
+  ...doubt(mayBeOut),
   ...place,
   line(hourAndMinutes(now), large(2, false)),
   line('ANULADA', large(2)),
@@ -33,10 +34,17 @@ export const cancelTicket = (place: Part[], dishes: OrderLine[], now: Date): Par
 ]
 
 /** Printers have no arrow among their letters. */
-export const movedTicket = (from: string, to: string, dishes: OrderLine[], now: Date): Part[] => [
+export const movedTicket = (
+  from: string,
+  to: string,
+  dishes: OrderLine[],
+  now: Date,
+  mayBeOut: boolean,
+): Part[] => [
   line('  CAMBIO DE MESA  ', { align: 'center', reverse: true }),
   blank({ reverse: false }),
   feed(1),
+  ...doubt(mayBeOut),
   line(`MESA ${from}`, large(3)),
   line(`A MESA ${to}`, large(3)),
   line(hourAndMinutes(now), large(2, false)),

@@ -26,6 +26,15 @@ export const large = (size: 2 | 3, em = true): Style => ({
   em,
 })
 
+/** Another till may have printed the ticket before: of two that say the same the cook follows one. */
+export const doubt = (mayBeOut: boolean): Part[] =>
+  mayBeOut
+    ? [
+        line(' POSIBLE DUPLICADO ', { ...large(2), reverse: true }),
+        line('Mira si ya ha salido', { align: 'center' }),
+      ]
+    : []
+
 /** Where a dish stands within its course, as its category says. */
 export type Rank = (dish: OrderLine) => number
 

@@ -88,6 +88,8 @@ const toldOf = (order: PrintedOrder): Told[] =>
     }))
   })
 
+const mayBeOut = (told: Told[]) => told.some(({ order }) => order.impresion_dudosa)
+
 const dishesIn = (told: Told[]) => told.map(({ dish }) => dish)
 
 /** The cook looks for the table that stands on the ticket of the dish. */
@@ -96,13 +98,13 @@ const byTable = (told: Told[]) => [...groupBy(told, ({ from = '' }) => from).val
 const cancellations = (gone: Told[], { numberOf }: KitchenPrinter, now: Date) =>
   byTable(gone).flatMap(ofTable => {
     const [{ order, from }] = ofTable
-    return cancelTicket(placeLines(order, numberOf(from)), dishesIn(ofTable), now)
+    return cancelTicket(placeLines(order, numberOf(from)), dishesIn(ofTable), now, mayBeOut(ofTable))
   })
 
 const moves = (moved: Told[], { numberOf }: KitchenPrinter, now: Date) =>
   byTable(moved).flatMap(ofTable => {
     const [{ from, to }] = ofTable
-    return movedTicket(numberOf(from), numberOf(to), dishesIn(ofTable), now)
+    return movedTicket(numberOf(from), numberOf(to), dishesIn(ofTable), now, mayBeOut(ofTable))
   })
 
 function startOf(started: Told[]) {
@@ -121,7 +123,7 @@ function toCook(title: string, told: Told[], since: Date, printer: KitchenPrinte
       order,
       dishes: dishesIn(ofOrder),
     })),
-    mayBeOut: told.some(({ order }) => order.impresion_dudosa),
+    mayBeOut: mayBeOut(told),
   }
   return [...kitchenTicket(ticket), ...(printer.hasCopy ? kitchenTicketCopy(ticket) : [])]
 }

@@ -2,7 +2,16 @@
 import type { CustomerBag, OrderLine } from '../orders/order-line.ts'
 import { notesOfOrder } from '../orders/readers.ts'
 import { blank, cut, feed, line, type Part, rule, wrap } from './document.ts'
-import { columns, dishesByCourse, dishesForCooks, large, type Rank, small, tall } from './kitchen-dishes.ts'
+import {
+  columns,
+  dishesByCourse,
+  dishesForCooks,
+  doubt,
+  large,
+  type Rank,
+  small,
+  tall,
+} from './kitchen-dishes.ts'
 import { placeOf } from './pass-tickets.ts'
 import { capitals, dayAndTime, hourAndMinutes } from './texts.ts'
 
@@ -29,8 +38,7 @@ export interface KitchenTicket {
   /** Whose dishes these are; without it the ticket is for the whole kitchen. */
   station?: string
   rank: Rank
-  /** Another till may have printed it before it went out. */
-  mayBeOut?: boolean
+  mayBeOut: boolean
 }
 
 export const kitchenTicket = (ticket: KitchenTicket) =>
@@ -80,12 +88,7 @@ function head({ title, orders, table, since, station, mayBeOut }: KitchenTicket,
     blank({ reverse: false }),
     feed(1),
     ...(isNew ? [] : [line(` ${title} `, { ...large(2), reverse: true })]),
-    ...(mayBeOut
-      ? [
-          line(' POSIBLE DUPLICADO ', { ...large(2), reverse: true }),
-          line('Mira si ya ha salido', { align: 'center' }),
-        ]
-      : []),
+    ...doubt(mayBeOut),
     ...(orders.some(one => one.order.urgente) ? [line(' ¡URGENTE! ', { ...large(3), reverse: true })] : []),
     ...(placeOf(order) === 'table'
       ? [rule('-', columns, small), ...placeLines(order, table), line(hourAndMinutes(since), large(2, false))]

@@ -29,6 +29,7 @@ const read = (ticket: Part[]) =>
 const forKitchen = (items: OrderLine[], more: Partial<KitchenOrder> = {}): KitchenTicket => ({
   title: newOrder,
   since: now,
+  mayBeOut: false,
   orders: [
     {
       order: {

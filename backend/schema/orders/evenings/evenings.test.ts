@@ -19,8 +19,8 @@ beforeAll(async () => {
 const { EVENING, EVENINGS } = process.env
 const today = Math.floor(Date.now() / 86_400_000)
 
-/** Some that are always the same, then those of the day. */
-const seedOf = (place: number) => Number(EVENING) || (place < 3 ? place + 1 : today * 1000 + place)
+/** Always the same ones; whoever asks for many looks for new faults, and gets others every day. */
+const seedOf = (place: number) => Number(EVENING) || (EVENINGS ? today * 1000 : 1) + place
 
 const isKnown = (wrong: string) => Object.values(knownFaults).some(fault => fault.test(wrong))
 
