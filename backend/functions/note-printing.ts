@@ -33,7 +33,7 @@ export default httpFunction('note-printing', async ({ comandas, pagina, a_mano, 
         )
       else
         await query(
-          `update public.comandas set intentos_impresion = intentos_impresion + 1, ultimo_error_impresion = $2,
+          `update public.comandas set intentos_impresion = intentos_impresion + 1, ultimo_error_impresion = left($2, 1000),
              impresa_en = array(select distinct unnest(impresa_en || $3::text::text[])),
              impresion_dudosa = impresion_dudosa or $4::text::boolean,
              items = case when impresa_en || $3::text::text[] = '{}' and not (impresion_dudosa or $4::text::boolean)

@@ -102,7 +102,7 @@ export type SteppedOrder = Pick<
 > & { comensales: number | null }
 
 /** The till's page: the device's id and, after a blank, one of the page alone. */
-const pagina = text
+const pagina = such<string>(given => typeof given === 'string' && given.length < 200)
 
 export const steppedOrders = {
   /**

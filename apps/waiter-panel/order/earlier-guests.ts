@@ -5,10 +5,10 @@ import { isDish } from '../../../domain/orders/readers.ts'
 import { isDone } from '../../../domain/orders/states.ts'
 import { orders, ordersOfEarlierGuests } from '../../shared/dining-room/live.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
-import { icon } from '../../shared/icon.ts'
-import { isBusy, once } from '../../shared/kit/index.ts'
+import { once } from '../../shared/kit/index.ts'
 import { stepOn } from '../../shared/take-step.ts'
 import { selectedTable } from '../table-at-hand.ts'
+import { courseButton } from './course-button.ts'
 import { watchForPaper } from './paper.ts'
 import { linesOf, sentRow } from './sent-lines.ts'
 
@@ -26,15 +26,7 @@ export function earlierGuests() {
     ${
       course === undefined
         ? nothing
-        : html`<div class="p-2">
-            <button
-              class="btn btn-block border-info bg-info/10"
-              ?disabled=${isBusy('releasing-paid')}
-              @click=${() => release(sent, course)}
-            >
-              ${icon('local_fire_department')} Marchar Pase ${course}º
-            </button>
-          </div>`
+        : html`<div class="p-2">${courseButton(course, 'releasing-paid', () => release(sent, course))}</div>`
     }
     <ul class="divide-y divide-base-200">${awaited.map(sentRow)}</ul>
   </section>`

@@ -1,6 +1,6 @@
 /** Sends the cart to the kitchen, and releases the courses that were held back. */
 
-import { html, nothing } from 'lit-html'
+import { nothing } from 'lit-html'
 import { stillAwaited } from '../../../domain/orders/courses.ts'
 import { nextHeldCourse } from '../../../domain/orders/kitchen-steps.ts'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
@@ -20,8 +20,7 @@ import {
 } from '../../shared/dining-room/store-cart.ts'
 import { tellOthers } from '../../shared/dining-room/sync.ts'
 import { redraw } from '../../shared/draw.ts'
-import { icon } from '../../shared/icon.ts'
-import { busyLabel, isBusy, once, topDialog } from '../../shared/kit/index.ts'
+import { isBusy, once, topDialog } from '../../shared/kit/index.ts'
 import { session } from '../../shared/session.ts'
 import { stepOn } from '../../shared/take-step.ts'
 import { patiently } from '../../shared/toast.ts'
@@ -32,6 +31,7 @@ import { page } from '../state.ts'
 import { selectedTable, sentOrders } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
 import { mustWait } from './cart.ts'
+import { courseButton } from './course-button.ts'
 import { putCartsBy } from './kept-carts.ts'
 import { closeComanderoView } from './open.ts'
 import { watchForPaper } from './paper.ts'
@@ -167,11 +167,6 @@ async function release(table: Table, course: number) {
 
 /** Shown while a course waits. */
 export function releaseButton() {
-  const busy = isBusy('releasing-course')
-  const course = busy ? released : heldCourse()
-  if (course === undefined) return nothing
-  const words = html`${icon('local_fire_department')} Marchar Pase ${course}º`
-  return html`<button class="btn btn-block border-info bg-info/10" ?disabled=${busy} @click=${marcharSiguientePase}>
-    ${busyLabel('releasing-course', words, `Marchando Pase ${course}...`)}
-  </button>`
+  const course = isBusy('releasing-course') ? released : heldCourse()
+  return course === undefined ? nothing : courseButton(course, 'releasing-course', marcharSiguientePase)
 }
