@@ -10,8 +10,10 @@ async function draw(part: Part, logoUrl: string) {
   if ('text' in part) {
     const { align = 'left', font, width = 1, em, reverse } = part.style
     const size = font === 'b' ? 9 : 12 * width
+    // a letter is a little wider here and there: what fits on the paper is never broken
+    const fits = part.text.split('\n').every(text => text.length * size <= 42 * 12)
     const colours = reverse ? 'background: black; color: white; print-color-adjust: exact' : ''
-    return html`<div style="text-align: ${align}; font-size: ${size}px; font-weight: ${em ? 'bold' : 'normal'}"><span style=${colours}>${part.text}</span></div>`
+    return html`<div style="text-align: ${align}; font-size: ${size}px; font-weight: ${em ? 'bold' : 'normal'}; white-space: ${fits ? 'pre' : 'pre-wrap'}"><span style=${colours}>${part.text}</span></div>`
   }
   if (part.picture)
     return html`<img alt="" src=${logoUrl} style="display: block; margin: 0 auto; max-width: 110px" />`

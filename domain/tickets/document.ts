@@ -55,10 +55,11 @@ export const picture = (raster: Raster): Part => ({
   picture: raster,
 })
 
-/** A line with a left and a right part, `width` columns wide unless they need more. */
-export function padLine(left: string, right: string, width = 42) {
-  return left + ' '.repeat(Math.max(1, width - left.length - right.length)) + right
-}
+/** A line with a left and a right part, `width` columns wide. Beside a long left part the right one has a line of its own. */
+export const padLine = (left: string, right: string, width = 42) =>
+  left.length + right.length < width
+    ? left + right.padStart(width - left.length)
+    : `${left}\n${right.padStart(width)}`
 
 /** The same for a left part of any length: it is cut, so that the right one ends at the edge. */
 export const twoColumns = (left: string, right: string, width = 42) =>

@@ -38,7 +38,7 @@ test('a closing adds up by way of paying; gift cards sold and tips stand apart',
   const full: Closing = {
     ...closing,
     total_mesa: 90,
-    por_metodo: shares({ Efectivo: 50, 'Datáfono Banco': 30, Visa: 4, Plataforma: 10 }),
+    por_metodo: shares({ Efectivo: 50, 'Tarjeta (Datáfono Banco de la barra)': 30, Visa: 4, Plataforma: 10 }),
     tarjetas_regalo: shares({ Efectivo: 25, Bizum: 25 }),
     propinas: shares({ Visa: 2 }),
   }
@@ -46,6 +46,8 @@ test('a closing adds up by way of paying; gift cards sold and tips stand apart',
   for (const line of [
     / - Otros +4\.00 EUR/,
     / Plataforma +10\.00 EUR/,
+    // no printer breaks an amount that has no room beside its name
+    /de la barra\)\n {33}30\.00 EUR\n/,
     /TARJETAS REGALO VENDIDAS +50\.00 EUR/,
     /PROPINAS +2\.00 EUR/,
     /Efectivo \(ventas y regalos\) +50\.00 EUR/,
