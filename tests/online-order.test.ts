@@ -150,6 +150,58 @@ test('who turns back at the card page loses nothing; what is paid is at the till
     .toMatch(/eva@casa.test Tu pedido está listo/)
 })
 
+test('whoever pays and closes the tab has ordered once, whatever the other tabs show, and can order the same again', async () => {
+  const mine = `from comandas where local_id = '${restaurantId}' and nombre_cliente = 'Eva Soler' and creado_el > now() - interval '1 minute'`
+  await sql(`update comandas set nombre_cliente = 'Antes' where nombre_cliente = 'Eva Soler'`)
+  const orders = async () => (await sql(`select id ${mine}`)).length
+  const first = await openPage('llevar')
+  const openTab = async () => {
+    const tab = await first.context().newPage()
+    await tab.goto(linkOf('llevar', service.url, restaurantId))
+    return tab
+  }
+  await press(first, 'Añadir Croquetas de jamón')
+  const second = await openTab()
+  await goToCardPage(first)
+
+  // what is changed in another tab takes the place of the payment that is open
+  await press(second, 'Añadir Croquetas de jamón')
+  await press(second, 'Ver carrito')
+  await press(second, 'Continuar')
+  await press(second, 'Pagar con tarjeta')
+  await see(second, 'Pago de prueba')
+  await first.reload()
+  await see(first, 'Este pago ha caducado.')
+  const third = await openTab()
+  await see(third, '19.00€')
+  expect(await third.getByText('Pago cancelado').count()).toBe(0)
+
+  const payAndClose = async (tab: Page) => {
+    await tab.evaluate(() =>
+      fetch(`/tarjeta/pagos/${new URLSearchParams(location.search).get('pago')}`, { method: 'PUT' }),
+    )
+    await tab.close()
+  }
+  await payAndClose(second)
+  await press(third, 'Ver carrito')
+  await press(third, 'Continuar')
+  await press(third, 'Pagar con tarjeta')
+  await see(third, '¡Pedido recibido!')
+  expect(await orders()).toBe(1)
+  const fourth = await openTab()
+  await fourth.getByRole('button', { name: 'Añadir Croquetas de jamón' }).waitFor()
+  expect(await fourth.getByRole('button', { name: 'Ver carrito' }).count()).toBe(0)
+
+  await press(fourth, 'Añadir Croquetas de jamón')
+  await press(third, 'Hacer otro pedido')
+  await see(third, 'Ver carrito')
+  await goToCardPage(fourth)
+  await payAndClose(fourth)
+  await see(await openTab(), '¡Pedido recibido!')
+  expect(await orders()).toBe(2)
+  await third.getByRole('button', { name: 'Ver carrito' }).waitFor({ state: 'detached' })
+})
+
 test('who comes back from the card page hears that a dish has sold out meanwhile', async () => {
   const page = await openPage('llevar')
   await press(page, 'Añadir Tortilla de patatas')

@@ -1,5 +1,6 @@
 /** The cart. With what the guest has typed it stays on the phone for a day. */
 import { redraw } from '../shared/draw.ts'
+import { closeDialogs } from '../shared/modal.ts'
 import { forget, keep, kept } from '../shared/phone-memory.ts'
 import { type CartLine, form, page, pointsLeft, service } from './state.ts'
 
@@ -39,19 +40,26 @@ export function forgetMember() {
 
 const lifetime = 24 * 3_600_000
 const cartKey = () => `zv_po_cart_${page.localId}_${service()}`
+/** As this tab has written or read it last. */
+let known: string | null = null
 
 export function saveCart() {
   const { franjaHoraria, horaProgramada, fechaProgramada, clubOptIn, ...datosCliente } = form.values
   const choices = { franjaHoraria, horaProgramada, fechaProgramada, clubOptIn }
   const { cart, delivery } = page
-  const left = { cart, datosCliente, ...choices, picked: delivery.picked, updated_at: Date.now() }
-  keep(cartKey(), JSON.stringify(left))
+  keepCart({ cart, datosCliente, ...choices, picked: delivery.picked })
+}
+
+function keepCart(left: object) {
+  keep(cartKey(), JSON.stringify({ ...left, updated_at: Date.now() }))
+  known = kept(cartKey())
 }
 
 /** Takes up a cart that was left here, at the prices of today. */
 export function loadCart() {
+  known = kept(cartKey())
   try {
-    const { cart, datosCliente, updated_at, picked, ...choices } = JSON.parse(kept(cartKey()) ?? '{}')
+    const { cart, datosCliente, updated_at, picked, ...choices } = JSON.parse(known ?? '{}')
     if (!updated_at || Date.now() - updated_at > lifetime) return forget(cartKey())
     page.cart = (cart as CartLine[]).flatMap(line => {
       const product = page.products.find(({ id }) => id === line.id)
@@ -67,9 +75,20 @@ export function loadCart() {
   }
 }
 
-/** After an order. What the guest has typed stays for the next one, as long as the page is open. */
+/** The browser's tabs share one cart. Answers whether another one has changed it, or ordered it. */
+export function takeUpCart() {
+  const left = kept(cartKey())
+  if (left === null || left === known || page.motivoCierre !== null) return false
+  const hadDishes = page.cart.length > 0
+  loadCart()
+  if (hadDishes && !page.cart.length) closeDialogs()
+  redraw()
+  return true
+}
+
+/** After an order, for all tabs. What the guest has typed stays for the next one, as long as the page is open. */
 export function clearCart() {
   page.cart = []
-  forget(cartKey())
+  keepCart({ cart: [] })
   redraw()
 }

@@ -25,10 +25,9 @@ export const PedidoOnline = {
 }
 Object.assign(globalThis, { PedidoOnline })
 
-/** What became of an order is the first thing that its guest wants to know. */
-const hasOrdered = /[?&](payment|pedido)=/.test(location.search) || sentOrder() !== null
-
 async function start() {
+  // what became of an order is the first thing that its guest wants to know
+  const hasOrdered = /[?&](payment|pedido)=/.test(location.search) || sentOrder() !== null
   if (!page.localId) page.failure = 'Enlace no valido'
   else {
     const connected = connectBackend({ storageKey: membersKey })
@@ -39,7 +38,8 @@ async function start() {
   keepStepsBack()
   if (!page.localData) return
   if (!hasOrdered) await drawingIsSeen()
-  const { handlePaymentReturn } = await bringOrdering()
+  const { followOtherTabs, handlePaymentReturn } = await bringOrdering()
+  followOtherTabs()
   handlePaymentReturn(new URLSearchParams(location.search))
 }
 

@@ -7,13 +7,13 @@ import { clearCart } from './cart.ts'
 import { dayName } from './day-name.ts'
 import { loadMember } from './member.ts'
 import { receipt } from './receipt.ts'
-import { keepSent, type Standing } from './sent-order.ts'
+import { isToldNow, type Standing } from './sent-order.ts'
 import { page } from './state.ts'
 
 export function showOutcome(standing: Standing) {
-  keepSent(null)
+  const isNews = isToldNow(standing)
   closeDialogs()
-  if (standing.estado === 'recibido') {
+  if (isNews && standing.estado === 'recibido') {
     clearCart()
     page.cashbackAmount = 0
     loadMember().then(redraw)

@@ -3,9 +3,10 @@ import { html } from 'lit-html'
 import { redraw } from '../shared/draw.ts'
 import { closeDialogs, openDialog } from '../shared/modal.ts'
 import { showToast } from '../shared/toast.ts'
+import { takeUpCart } from './cart.ts'
 import { openCartSheet } from './cart-sheet.ts'
 import { showOutcome, showStanding } from './outcome.ts'
-import { askStanding, keepSent, sentOrder } from './sent-order.ts'
+import { askStanding, dropSent, hasLeftFor, isDecided, sentOrder } from './sent-order.ts'
 import { form, page } from './state.ts'
 import { cancelled } from './submit.ts'
 
@@ -19,8 +20,9 @@ export async function handlePaymentReturn(params: URLSearchParams) {
   const pedido = params.get('pedido')
   if (pedido) return showMailed(pedido)
   const sent = sentOrder()
+  const isBack = payment !== null || (sent !== null && hasLeftFor(sent))
   // the address was confirmed on the way to the card
-  if (payment || sent) page.delivery.isConfirmed = true
+  if (isBack) page.delivery.isConfirmed = true
   if (payment === 'success') {
     // what costs nothing has no checkout
     const paid = session_id ? { session_id } : params.get('free') === '1' && sent
@@ -28,14 +30,24 @@ export async function handlePaymentReturn(params: URLSearchParams) {
   }
   cleanAddress()
   const { data } = sent ? await askStanding(sent) : { data: null }
-  // with a reason it was the restaurant that could not take it: sold out, or closed meanwhile
-  if (data && data.estado !== 'pendiente' && (data.estado !== 'cancelado' || data.motivo))
-    return showOutcome(data)
-  if (data?.estado === 'cancelado') keepSent(null)
-  if (payment !== 'cancelled' && data?.estado !== 'pendiente') return
+  if (data && isDecided(data)) return showOutcome(data)
+  if (sent && data?.estado === 'cancelado') dropSent(sent)
+  if (payment !== 'cancelled' && !(isBack && data?.estado === 'pendiente')) return
   if (page.motivoCierre === null && page.cart.length) openCartSheet(true)
   // once the checkout stands, or it would lie over the words
   requestAnimationFrame(() => showToast(cancelled, 'info', 6000))
+}
+
+/** The guest may go on in another tab, or pay there and close it. */
+export function followOtherTabs() {
+  addEventListener('storage', takeUpCart)
+  document.addEventListener('visibilitychange', async () => {
+    if (document.hidden) return
+    takeUpCart()
+    const sent = sentOrder()
+    const { data } = sent ? await askStanding(sent) : { data: null }
+    if (data && isDecided(data) && sentOrder()?.id === sent?.id) showOutcome(data)
+  })
 }
 
 /** The mail about an order leads here; what is in the cart by now has nothing to do with it. */

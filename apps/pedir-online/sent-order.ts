@@ -1,37 +1,86 @@
-/** The order that was sent to be paid. It is known in this tab until the guest has read what became of it. */
+/**
+ * The order that was sent to be paid. All tabs of the browser know it until the guest has read what became of it: whoever pays and
+ * closes the page opens it again somewhere else.
+ */
 import type { AnswerOf } from '../../domain/http-functions/index.ts'
 import { backendClient } from '../shared/backend/index.ts'
-
-const key = 'zv_pending_order'
+import { forget, keep, keptObject } from '../shared/phone-memory.ts'
+import { remember, remembered } from '../shared/tab-memory.ts'
+import { page, service } from './state.ts'
 
 interface SentOrder {
   /** Sent again after a lost answer, it is the same order. */
   id: string
   /** What was ordered, as text. */
   wanted: string
-  /** Sent before it, and changed since: nobody is to pay both. */
+  /** Its card page has been opened: somebody may be paying there. */
+  isOpen: boolean
+  /** The last one before it whose card page was opened: nobody is to pay both. */
   anterior: string | null
+  sentAt: number
 }
 
-export function keepSent(order: SentOrder | null) {
-  try {
-    if (order) sessionStorage.setItem(key, JSON.stringify(order))
-    else sessionStorage.removeItem(key)
-  } catch {
-    // a closed storage: the backend knows the order all the same
-  }
+/** As long as the cart that it came from. */
+const lifetime = 24 * 3_600_000
+/** Apart for each restaurant and service, like the cart. */
+const key = () => `zv_pending_order_${page.localId}_${service()}`
+
+export const keepSent = (order: SentOrder | null) =>
+  order ? keep(key(), JSON.stringify(order)) : forget(key())
+
+export function sentOrder() {
+  const order = keptObject<SentOrder>(key())
+  return order && Date.now() - order.sentAt < lifetime ? order : null
 }
 
-export function sentOrder(): SentOrder | null {
-  try {
-    return JSON.parse(sessionStorage.getItem(key) ?? 'null')
-  } catch {
-    return null
-  }
+/** The order as it is sent now. The same dishes for the same person are the same order, from whichever tab. */
+export function sentNow(wanted: string, newId: () => string): SentOrder {
+  const before = sentOrder()
+  const order =
+    before?.wanted === wanted
+      ? before
+      : { id: newId(), wanted, isOpen: false, anterior: payable(before), sentAt: Date.now() }
+  keepSent(order)
+  return order
 }
+
+/** It was refused: what is sent next is another order, and still closes the card page that is open. */
+export function dropSent({ anterior }: SentOrder) {
+  keepSent(anterior ? { id: anterior, wanted: '', isOpen: true, anterior: null, sentAt: Date.now() } : null)
+}
+
+const payable = (order: SentOrder | null) => (order?.isOpen ? order.id : (order?.anterior ?? null))
+
+/** Whether this tab may lead to the card page of an order: another one may have sent a newer order meanwhile. */
+export function mayPay({ id }: SentOrder) {
+  const last = sentOrder()
+  if (last && last.id !== id) return false
+  // whatever was open before it has been closed for it
+  if (last) keepSent({ ...last, isOpen: true, anterior: null })
+  remember(tabKey, [id])
+  return true
+}
+
+const tabKey = 'zv_pending_order'
+
+/** It was this tab that went to the card page, and not one beside it, where the guest may still be paying. */
+export const hasLeftFor = ({ id }: SentOrder) => remembered<string>(tabKey).includes(id)
 
 /** How it stands, as the backend hears it from the card provider. */
 export type Standing = AnswerOf<'confirm-order-payment'>
 
 export const askStanding = (order: { session_id: string } | { id: string }) =>
   backendClient.functions.invoke('confirm-order-payment', order, 30_000)
+
+/** Whether the order is settled for good: with a reason it was the restaurant that could not take it, sold out or closed meanwhile. */
+export const isDecided = ({ estado, motivo }: Standing) =>
+  estado !== 'pendiente' && (estado !== 'cancelado' || motivo !== null)
+
+/** Its guest reads what became of it. False when that was read before, in another tab: what is in the cart by now is not its own. */
+export function isToldNow({ id, estado }: Standing) {
+  const last = sentOrder()
+  // paid while the next one was on its way, it is the one that counts
+  if (last?.id !== id && !(last?.anterior === id && estado === 'recibido')) return false
+  keepSent(null)
+  return true
+}

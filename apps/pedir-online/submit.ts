@@ -2,11 +2,11 @@
 import { backendClient } from '../shared/backend/index.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { idempotencyKey } from '../shared/idempotency-key.ts'
-import { loadCart } from './cart.ts'
+import { loadCart, takeUpCart } from './cart.ts'
 import { loadMenu } from './data.ts'
 import { loadMember } from './member.ts'
 import { showOutcome } from './outcome.ts'
-import { askStanding, keepSent, sentOrder } from './sent-order.ts'
+import { askStanding, dropSent, mayPay, sentNow, sentOrder } from './sent-order.ts'
 import { cashbackSpent, form, isDelivery, page, pageAddress, total } from './state.ts'
 
 export const cancelled = 'Pago cancelado. Puedes volver a intentarlo.'
@@ -49,26 +49,22 @@ function orderNow() {
  * for the payment there is no answer, and the button goes on saying that it works.
  */
 export async function submitOrder(): Promise<string> {
+  if (takeUpCart()) return 'Tu pedido ha cambiado en otra pestaña. Revísalo antes de pagar.'
   const order = orderNow()
-  const wanted = JSON.stringify(order)
-  const before = sentOrder()
-  const isSame = before?.wanted === wanted
-  const id = isSame ? before.id : idempotencyKey()
-  const anterior = (isSame ? before.anterior : before?.id) ?? null
-  keepSent({ id, wanted, anterior })
+  const sent = sentNow(JSON.stringify(order), idempotencyKey)
   const { data, error } = await backendClient.functions.invoke('create-order-payment', {
     ...order,
-    id,
-    anterior,
+    id: sent.id,
+    anterior: sent.anterior,
     return_url: pageAddress(),
   })
   if (error?.code === 'over') {
-    keepSent(null)
+    dropSent(sent)
     return submitOrder()
   }
   // or the member's sign-in has ended: guests can order without it
   if (error?.code === 'changed' || error?.code === '28000') {
-    keepSent(null)
+    dropSent(sent)
     // the cart takes on what the restaurant sells now, and for how much
     if (await loadMenu()) loadCart()
     await loadMember()
@@ -76,7 +72,8 @@ export async function submitOrder(): Promise<string> {
   }
   if (error) return error.code === 'network' ? `Error de conexión: ${error.message}` : error.message
   const address = data.redirect_url ?? data.url
-  return address ? leaveFor(address) : 'Error al crear el pago'
+  if (!address) return 'Error al crear el pago'
+  return mayPay(sent) ? leaveFor(address) : 'Ya estás pagando este pedido en otra pestaña.'
 }
 
 /** Whoever pays again knows how much: on a small phone the sum lies further down. */

@@ -30,6 +30,7 @@ export default httpFunction('confirm-order-payment', async (asked, _caller, { db
     checkout.estado === 'registrado' ? await readReceipt(query, own) : undefined,
   ])
   return {
+    id: own,
     estado: standing[checkout.estado],
     importe: checkout.importe,
     motivo: checkout.motivo,

@@ -28,8 +28,11 @@ export default httpFunction('create-order-payment', async (body, caller, ground)
   const same = await checkouts.checkOwn(asked.id)
   if (same && (same.url || same.estado !== 'pendiente')) return answerFor(same, asked, ground)
   // nobody pays twice: what was open is closed first, and may turn out to be paid
-  const before = asked.anterior && (await checkouts.checkOwn(asked.anterior, true))
-  if (before && before.estado === 'registrado') return answerFor(before, asked, ground)
+  const before = asked.anterior ? await checkouts.checkOwn(asked.anterior, true) : undefined
+  if (before?.estado === 'registrado') return answerFor(before, asked, ground)
+  // it would not close, as while a card is being charged: another one would be paid beside it
+  if (before?.session_id && before.estado === 'pendiente')
+    throw refused('Todavía estamos comprobando tu pago anterior. Espera un momento y vuelve a intentarlo.')
 
   const visitor = caller.address ?? ''
   const known = {

@@ -67,6 +67,8 @@ export const guestsFromHome = {
 
   /** By the checkout at the card provider, or the id under which the page has sent the order. */
   'confirm-order-payment': takes(either(object({ session_id: text }), object({ id }))).answers<{
+    /** Under which the page has sent it. */
+    id: string
     estado: 'pendiente' | 'recibido' | 'cancelado' | 'devuelto'
     importe: number
     /** Why it was not made. */
