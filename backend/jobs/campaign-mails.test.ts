@@ -1,6 +1,6 @@
 /** Mails on their way: once and in time, whatever happens in the middle. */
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { aRestaurant, staff } from '../../tests/support/callers.ts'
+import { account, aRestaurant, staff } from '../../tests/support/callers.ts'
 import { customer, launch, saved, sql } from '../../tests/support/campaigns.ts'
 import { openMailServer } from '../../tests/support/mail-server.ts'
 import { testData, testService } from '../../tests/support/service.ts'
@@ -22,7 +22,8 @@ afterAll(async () => {
 test('an automatic campaign goes by day to whom it has missed, and not again before its time', async () => {
   const { ground } = service
   const { db } = ground
-  const place = await aRestaurant(db)
+  await account(db, 'duena@casa.es')
+  const place = await aRestaurant(db, 'duena@casa.es')
   const boss = await staff(db, place, 'Manager')
   await customer(db, place, 'hace-dias@casa.es', `now() - interval '31 days'`)
   await customer(db, place, 'hace-poco@casa.es', `now() - interval '29 days'`)
@@ -66,6 +67,7 @@ test('an automatic campaign goes by day to whom it has missed, and not again bef
   await vi.waitFor(() => expect(got().sort()).toEqual(['hace-dias@casa.es', 'hace-poco@casa.es']), 20_000)
   await look()
   expect(await mails()).toHaveLength(2)
+  for (const { content } of server.taken) expect(content).toContain('\r\nReply-To: duena@casa.es\r\n')
 })
 
 test('a restart in the middle of a launch leaves nobody out and writes to nobody twice', async () => {

@@ -13,6 +13,8 @@ interface Waiting {
   email: string
   nombre: string | null
   restaurante: string
+  /** Who reads the answers. */
+  responde_a: string | null
   asunto: string
   html: string
   descuento: string | null
@@ -31,7 +33,7 @@ export const campaignMails = (db: Database, mail: Mailer, settings: Settings): J
   async work(restaurant) {
     const mails = await db.withAllRights(query =>
       query<Waiting>(
-        `select id::text, email, nombre, restaurante, asunto, html, descuento, regalo, salida::text
+        `select id::text, email, nombre, restaurante, responde_a, asunto, html, descuento, regalo, salida::text
          from private.take_campaign_mails($1::text::uuid, 5, ${!mail.isKept})`,
         [restaurant],
       ),
@@ -46,7 +48,7 @@ export const campaignMails = (db: Database, mail: Mailer, settings: Settings): J
 /** Notes what became of it. Fails when the mail server takes none now: it is left alone for a while. */
 async function send(db: Database, mail: Mailer, waiting: Waiting, site: string) {
   const failure = await mailFor(waiting, site)
-    .then(mail.send)
+    .then(written => mail.send({ ...written, replyTo: waiting.responde_a }))
     .then(() => null, failureOf)
   await db.withAllRights(query =>
     query('select private.campaign_mail_done($1::text::uuid, $2)', [

@@ -7,6 +7,8 @@ import type { Settings } from '../server/settings.ts'
 
 export interface Mail {
   to: string
+  /** Who reads the answers; ours reach nobody. */
+  replyTo?: string | null
   subject: string
   /** `asHtml` says how it looks. */
   text: string
@@ -39,12 +41,13 @@ export function openMailer({ mailUrl, mailFrom, campaignFrom, dataDir }: Setting
   return {
     async send(mail) {
       // one address: a list of them is refused
-      const to = { name: '', address: mail.to }
+      const only = (address: string) => ({ name: '', address })
       const { campaign, face, ...rest } = mail
       await server.sendMail({
         ...rest,
         from: senderOf(mail),
-        to,
+        to: only(mail.to),
+        replyTo: mail.replyTo ? only(mail.replyTo) : undefined,
         html: campaign?.html ?? asHtml(mail.text, face),
         headers: campaign?.wayOut
           ? {
@@ -59,14 +62,18 @@ export function openMailer({ mailUrl, mailFrom, campaignFrom, dataDir }: Setting
 
 type Sender = string | { name: string; address: string }
 
-async function keepAsFile(folder: string, sender: Sender, { to, subject, text, campaign }: Mail) {
+async function keepAsFile(folder: string, sender: Sender, { to, replyTo, subject, text, campaign }: Mail) {
   const from = typeof sender === 'string' ? sender : `${sender.name} <${sender.address}>`
   const name = `${new Date().toISOString().replaceAll(':', '.')} ${to} ${subject}`
     .replace(/[^\p{L}\d@. +-]/gu, '')
     // a system takes no longer ones
     .slice(0, 120)
   await mkdir(folder, { recursive: true })
-  await writeFile(join(folder, `${name}.txt`), `De: ${from}\nPara: ${to}\nAsunto: ${subject}\n\n${text}\n`)
+  const answers = replyTo ? `Responder a: ${replyTo}\n` : ''
+  await writeFile(
+    join(folder, `${name}.txt`),
+    `De: ${from}\n${answers}Para: ${to}\nAsunto: ${subject}\n\n${text}\n`,
+  )
   if (campaign) await writeFile(join(folder, `${name}.html`), campaign.html)
 }
 

@@ -100,12 +100,15 @@ test('its guests hear of their bookings and orders, without a word of its own', 
   await expect.poll(() => sent.map(({ to }) => to), { timeout: 5000 }).toEqual(['ana@casa.es', 'ana@casa.es'])
   for (const { text } of sent) expect(text).toMatch(/en el restaurante (está|no se ha)/)
   expect(JSON.stringify(sent)).not.toMatch(/gana/i)
+  expect(sent.map(({ replyTo }) => replyTo)).toEqual([null, null])
 
   await sql(db, 'update private.accounts set confirmed_at = now()')
   await sql(db, 'update pending_table_payments set avisado = false')
   await expect
     .poll(() => sent[2]?.text, { timeout: 5000 })
     .toContain('tu pedido en Gana 500 euros: entra en no se ha hecho. «Gana en se ha agotado.')
+  // a guest who answers "soy alérgica" is read by somebody
+  expect(sent[2].replyTo).toBe('nueva@casa.es')
 })
 
 test('an owner writes to a few addresses a day, also with many restaurants and all at once', async () => {

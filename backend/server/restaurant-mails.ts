@@ -20,6 +20,7 @@ interface Answer {
   refusal: string | null
   instead: string
   signature: string | null
+  answers_to: string | null
   counted: string
 }
 
@@ -37,7 +38,7 @@ export async function sendForRestaurant(
   { restaurant, kind, to, caller }: Wish,
   write: (signature: Signature) => Omit<Mail, 'to'> | Promise<Omit<Mail, 'to'>>,
 ) {
-  const [{ refusal, instead, signature, counted }] = await db.withAllRights(
+  const [{ refusal, instead, signature, answers_to: replyTo, counted }] = await db.withAllRights(
     query =>
       query<Answer>(
         'select * from private.ask_to_mail($1::text::uuid, $2, $3, $4::text::boolean, $5::text::uuid)',
@@ -51,7 +52,7 @@ export async function sendForRestaurant(
   const words = await write({ name, isKnown })
   const face =
     isKnown && toGuests.has(kind) ? await faceOf(db, restaurant, name, settings.siteUrl) : undefined
-  await mail.send({ to, face, ...words }).catch(async error => {
+  await mail.send({ to, replyTo, face, ...words }).catch(async error => {
     // its words may hold the address
     console.error(`[correo] ${kind}:`, error.responseCode ?? error.code ?? '')
     // it may be tried again for a day

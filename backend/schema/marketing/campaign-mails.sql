@@ -141,7 +141,7 @@ $$;
  * false where no mail server is.
  */
 create function private.take_campaign_mails(of_restaurant uuid, most integer, is_sent boolean) returns table (id uuid, email text,
-    nombre text, restaurante text, asunto text, html text, descuento text, regalo text, salida uuid)
+    nombre text, restaurante text, responde_a text, asunto text, html text, descuento text, regalo text, salida uuid)
   language plpgsql set search_path = '' as $$
 #variable_conflict use_column
 declare
@@ -187,6 +187,7 @@ begin
     email := customer.email;
     nombre := customer.nombre;
     restaurante := restaurant.nombre;
+    responde_a := private.reads_answers(restaurant);
     asunto := c.email_asunto;
     html := c.email_html;
     salida := (select token from private.ways_out where cliente_id = customer.id);

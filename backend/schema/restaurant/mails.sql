@@ -33,6 +33,14 @@ create function private.no_own_words(place public.locales, sign_in uuid) returns
     then 'Confirma tu correo para poder enviar este: abre el enlace que te mandamos al crear la cuenta.' end
 $$;
 
+/** Who reads the answers to a restaurant's mails: its owner, once the address is known to be theirs. */
+create function private.reads_answers(place public.locales) returns text
+  language sql stable set search_path = '' as $$
+  select email from private.accounts
+  where not place.es_demo and confirmed_at is not null and (email = place.owner_email or id = place.auth_user_id)
+  order by email is not distinct from place.owner_email desc limit 1
+$$;
+
 /**
  * Which restaurant's mails these count as. An owner's restaurants share what the first one may send to "anybody", and in their first
  * week all of it: more restaurants reach no more strangers.
@@ -47,11 +55,11 @@ $$;
 
 /**
  * Asks for a mail of a restaurant, and counts it. `refusal` says why it may not go; null when it may. `instead` is what to do when it
- * does not. `signature` is the name that may stand in it; null while the restaurant has no words of its own. `counted`: as what it is
- * among the tries. Where no mail server is (`is_sent`), mails reach nobody and may say anything.
+ * does not. `signature` is the name that may stand in it; null while the restaurant has no words of its own. `answers_to` is who reads
+ * the answers, `counted` as what it is among the tries. Where no mail server is (`is_sent`), mails reach nobody and may say anything.
  */
 create function private.ask_to_mail(restaurant uuid, kind text, address text, is_sent boolean, sign_in uuid default null)
-  returns table (refusal text, instead text, signature text, counted text)
+  returns table (refusal text, instead text, signature text, answers_to text, counted text)
   language plpgsql set search_path = '' as $$
 declare
   place public.locales;
@@ -72,6 +80,7 @@ begin
   address := lower(trim(address));
   refusal := case when is_sent then private.no_own_words(place, sign_in) end;
   signature := case when refusal is null then place.nombre end;
+  answers_to := private.reads_answers(place);
   if bounds.reader = 'guest' then
     refusal := null;
   elsif refusal is not null then
