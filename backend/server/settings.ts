@@ -109,7 +109,9 @@ export interface Settings {
   /** CAMPAIGN_FROM: the address from which restaurants write to their customers. Without it that of MAIL_FROM. */
   campaignFrom: string
   /**
-   * GOOGLE_CLIENT_ID and GOOGLE_CLIENT_SECRET: the Google sign-in. Without them its button says it is not set up.
+   * GOOGLE_CLIENT_ID and GOOGLE_CLIENT_SECRET: the Google sign-in. At Google, `<SITE_URL>/auth/google/return` has to be registered
+   * for this client as an authorized redirect URI ("URI de redireccionamiento autorizado"), or it refuses everybody. Without them the
+   * button says it is not set up.
    * GOOGLE_STAND_IN: 1 puts a page of our own in Google's place, which believes whatever address is typed there.
    * For trying the sign-in out, on this machine only.
    */

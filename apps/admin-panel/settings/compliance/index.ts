@@ -36,11 +36,13 @@ export const complianceCard = () => html`
           Numeración correlativa certificada, cadena de hash, QR AEAT y declaración responsable.
         </p>
       </div>
-      <span class="badge bg-warning/20 max-lg:hidden">Obligatorio 2026</span>
+      <span class="badge bg-warning/20 max-lg:hidden">Obligatorio 2027</span>
     </div>
     <p class="max-w-prose text-sm">
-      Desde enero de 2026 los sistemas de facturación deben cumplir el RD 1007/2023: numeración sin huecos, inmutabilidad
-      y trazabilidad por hash encadenado. Configura aquí tu NIF, razón social y modo de funcionamiento.
+      Los sistemas de facturación deben cumplir el RD 1007/2023 desde el 1 de enero de 2027 en las sociedades y desde el 1
+      de julio en los autónomos: numeración sin huecos, inmutabilidad y trazabilidad por hash encadenado, con cada registro
+      firmado o enviado a AEAT. Aquí los tickets se numeran y se encadenan, pero todavía no se firman ni se envían: consulta
+      con tu asesor. Configura aquí tu NIF, razón social y modo de funcionamiento.
     </p>
     <button class="btn sm:self-start" type="button" @click=${() => openVerifactuConfigModal()}>
       ${busyLabel(openVerifactuConfigModal, 'Configurar datos fiscales', 'Abriendo…')}

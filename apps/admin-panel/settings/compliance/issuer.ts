@@ -18,7 +18,7 @@ export const modes: Record<string, { label: string; about: string }> = {
   no_verifactu: {
     label: 'No Verifactu (recomendado para empezar)',
     about:
-      'Emisión local con hash encadenado + QR. Cumple RD 1007/2023 sin envío en tiempo real a AEAT. Los registros quedan guardados e inmutables y se aportan si AEAT los requiere.',
+      'Emisión local con hash encadenado + QR. Los registros quedan guardados e inmutables y se aportan si AEAT los requiere. Todavía no se firman ni se envían a AEAT, y el RD 1007/2023 exige una de las dos cosas: consulta con tu asesor.',
   },
   // nothing sends tickets yet, so this one must not sound as if it did
   verifactu: {
