@@ -100,9 +100,9 @@ test('the books of a quarter hold each sale and each document once, and add up t
     ...[0.05, 19.99, 100.01, 50, 25, -50, 3.33],
     148.38,
   ])
-  expect(issued.at(-1)?.at(-2)).toBe(stats.iva_repercutido)
+  expect(issued.at(-1)?.slice(-4)).toEqual([112.17, stats.iva_repercutido, 25, 148.38])
   const year = today.slice(0, 4)
-  expect(issued[5].slice(7, 10)).toEqual(['Tarjeta regalo', 0, 0])
+  expect(issued[5].slice(7)).toEqual(['Tarjeta regalo', 0, 0, 25, 25])
   expect(issued.slice(4, 7).map(row => row.slice(1, 6))).toEqual([
     ['F2', `001-${year}/0004`, '', `F-${year}-0001`, 'B87654323'],
     ['F2', `001-${year}/0005`, '', '', ''],
@@ -112,13 +112,20 @@ test('the books of a quarter hold each sale and each document once, and add up t
     'Tarjetas regalo vendidas (cuentan al usarse) 25',
   )
   const received = rowsOf(files.recibidas_b64)
-  expect(received.map(row => row.slice(-5))).toEqual([
-    ['Tipo de IVA %', 'Base imponible', 'Cuota IVA soportado', 'Cuota deducible', 'Importe total'],
-    [10, 100, 10, 10, 110],
-    [21, 50, 10.5, 10.5, 60.5],
-    ['', 0, 0, 0, -7.5],
-    [10, 10, 1, 0, 11],
-    ['', 160, 21.5, 20.5, 174],
+  expect(received.map(row => row.slice(-6))).toEqual([
+    [
+      'Tipo de IVA %',
+      'Base imponible',
+      'Cuota IVA soportado',
+      'Cuota deducible',
+      'Retenciones y otros',
+      'Importe total',
+    ],
+    [10, 100, 10, 10, 0, 110],
+    [21, 50, 10.5, 10.5, 0, 60.5],
+    ['', 0, 0, 0, -7.5, -7.5],
+    [10, 10, 1, 0, 0, 11],
+    ['', 160, 21.5, 20.5, -7.5, 174],
   ])
   expect(received[1][4]).toBe('=HYPERLINK(&#34;http://x&#34;)&#38;&#60;b&#62;')
 
@@ -144,13 +151,26 @@ test('the accountant gets them by mail, at the address of the settings and with 
     ('${restaurant}', '${today}', 'Lácteos', 125.5, '/files/facturas/own.jpg'),
     ('${restaurant}', '${today}', 'Lácteos', 125.5, '/files/facturas/own.jpg'),
     ('${restaurant}', '${today}', 'Ajena', 1, '/files/facturas/other.jpg')`)
+  // two scans that are too much for one mail
+  await sql(`insert into private.files (bucket, path, media_type, content, belongs_to)
+    select 'facturas', megabytes || '.pdf', 'application/pdf', convert_to(repeat('x', megabytes * 1024 * 1024), 'UTF8'), '${restaurant}'
+    from unnest(array[10, 12]) megabytes`)
+  await sql(`insert into facturas_gastos (local_id, fecha_factura, proveedor, total, archivo_url) values
+    ('${restaurant}', '${today}', 'Bodega www.x.es', 900, '/files/facturas/12.pdf'),
+    ('${restaurant}', '${today}', 'Harinas', 30, '/files/facturas/10.pdf')`)
   // another restaurant's file, and the one that the document of the test before names but nobody stored
-  expect(await send()).toEqual({ enviado: true, faltan: 2 })
+  expect(await send()).toEqual({ enviado: true, faltan: 2, no_caben: 1 })
   expect(sent[0].to).toBe('eva@gestoria.es')
-  expect(sent[0].text).not.toContain('://')
+  expect(sent[0].text).not.toMatch(/:\/\/|www/)
+  expect(sent[0].text).toContain(`no caben en un correo`)
+  expect(sent[0].text?.split('\n').filter(words => words.startsWith('- '))).toEqual([
+    `- ${today.split('-').reverse().join('/')} · Bodega · 900.00`,
+  ])
   const files = unzipSync(sent[0].attachments?.[0].content ?? new Uint8Array())
   expect(strFromU8(files['LEEME.txt'])).toMatch(/SIN FECHA.*\n {2}- Sin fecha: 12\.10 €/)
   const names = Object.keys(files)
+  expect(names).toContain(`soportes_Q${quarter.trimestre}_${quarter.anio}/${today}_Harinas_30.00.pdf`)
+  await sql(`delete from facturas_gastos where local_id = '${restaurant}' and proveedor ~ 'Bodega|Harinas'`)
   expect(names.filter(name => name.includes('_125') || name.includes('Ajena'))).toEqual([
     `soportes_Q${quarter.trimestre}_${quarter.anio}/${today}_L_cteos_125.50.jpg`,
     `soportes_Q${quarter.trimestre}_${quarter.anio}/${today}_L_cteos_125.50_2.jpg`,

@@ -1,4 +1,6 @@
 /** Mails the books of a quarter to the restaurant's accountant, with the documents that belong to them. */
+import { fullDate } from '../../domain/calendar.ts'
+import { plainName } from '../../domain/plain-name.ts'
 import type { Voucher } from '../../domain/quarter-books/books.ts'
 import { packageName } from '../../domain/quarter-books/package.ts'
 import { aside } from '../server/aside/index.ts'
@@ -30,38 +32,52 @@ export default httpFunction('send-gestor-email', async (quarter, caller, ground)
   if (!to) throw new RequestError(400, 'no_address', 'Falta el email del gestor.')
   if (!settings.mailUrl) return { enviado: false }
   const { anio, trimestre } = quarter
-  let faltan = 0
-  await sendForRestaurant(ground, { restaurant: restaurant.id, kind: 'accountant', to, caller }, ({ name }) =>
-    oneAtATime(async () => {
-      const { content, missing } = await packed(quarter, caller, ground)
-      faltan = missing
-      return {
-        subject: `Cierre Q${trimestre} ${anio} de ${name}`,
-        text: `Hola:
-
-Aquí tienes los libros de IVA de ${name} del trimestre ${trimestre} de ${anio}, con los documentos originales.`,
-        attachments: [{ filename: packageName(anio, trimestre), content }],
-      }
-    }),
+  const left = { faltan: 0, no_caben: 0 }
+  await sendForRestaurant(
+    ground,
+    { restaurant: restaurant.id, kind: 'accountant', to, caller },
+    ({ name, isKnown }) =>
+      oneAtATime(async () => {
+        const { content, missing, tooMuch } = await packed(quarter, caller, ground)
+        Object.assign(left, { faltan: missing, no_caben: tooMuch.length })
+        return {
+          subject: `Cierre Q${trimestre} ${anio} de ${name}`,
+          text: [
+            'Hola:',
+            `Aquí tienes los libros de IVA de ${name} del trimestre ${trimestre} de ${anio}, con los documentos originales.`,
+            ...(tooMuch.length
+              ? [
+                  `Estos no caben en un correo. Pídeselos a ${name}: están en el ZIP del trimestre, que se descarga en su panel.`,
+                  tooMuch.map(voucher => `- ${wordsFor(voucher, isKnown)}`).join('\n'),
+                ]
+              : []),
+          ].join('\n\n'),
+          attachments: [{ filename: packageName(anio, trimestre), content }],
+        }
+      }),
   )
-  return { enviado: true, faltan }
+  return { enviado: true, ...left }
 })
 
+const wordsFor = ({ fecha, proveedor, total }: Voucher, isKnown: boolean) =>
+  [fecha && fullDate(fecha), isKnown && plainName(proveedor, 'Sin proveedor'), (total ?? 0).toFixed(2)]
+    .filter(Boolean)
+    .join(' · ')
+
+/** The books always go, and with them as many documents as there is room for. */
 async function packed(quarter: Quarter, caller: Caller, ground: Ground) {
   const { sums, vouchers, books } = await booksOf(quarter, caller, ground)
+  let room = largest - books.recibidas.length - books.emitidas.length - books.resumen.length
+  const fitting = new Set<Voucher>()
+  const stored = vouchers.filter(({ bytes }) => bytes !== null)
+  for (const voucher of stored.toSorted((one, other) => Number(one.bytes) - Number(other.bytes))) {
+    room -= Number(voucher.bytes)
+    if (room >= 0) fitting.add(voucher)
+  }
   const files: { voucher: Voucher; content: Uint8Array }[] = []
-  let size = 0
-  for (const voucher of vouchers) {
+  for (const voucher of fitting) {
     const content = await fileOf(voucher, caller, ground.db)
-    if (!content) continue
-    files.push({ voucher, content })
-    size += content.length
-    if (size > largest)
-      throw new RequestError(
-        413,
-        'too_large',
-        'Los documentos no caben en un correo. Descarga el ZIP y compártelo.',
-      )
+    if (content) files.push({ voucher, content })
   }
   const { anio, trimestre } = quarter
   const archive = await aside(caller, 'packQuarter', {
@@ -71,7 +87,12 @@ async function packed(quarter: Quarter, caller: Caller, ground: Ground) {
     sums,
     vouchers: files,
   })
-  return { content: Buffer.from(archive), missing: vouchers.length - files.length }
+  const tooMuch = stored.filter(voucher => !fitting.has(voucher))
+  return {
+    content: Buffer.from(archive),
+    missing: vouchers.length - files.length - tooMuch.length,
+    tooMuch,
+  }
 }
 
 async function fileOf({ archivo_url }: Voucher, caller: Caller, db: Database) {

@@ -178,6 +178,9 @@ export const office = {
     stats: QuarterSums
   }>(),
 
-  /** `enviado` is false without a mail server; `faltan` counts the documents that could not be added. */
-  'send-gestor-email': takes(quarter).answers<{ enviado: boolean; faltan?: number }>(),
+  /**
+   * `enviado` is false without a mail server. `faltan` counts the documents that could not be read, `no_caben` those that are too
+   * much for a mail, which names them.
+   */
+  'send-gestor-email': takes(quarter).answers<{ enviado: boolean; faltan?: number; no_caben?: number }>(),
 }

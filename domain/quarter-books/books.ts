@@ -61,6 +61,8 @@ export interface Voucher {
   proveedor: string | null
   fecha: string | null
   total: number | null
+  /** Its size; null where there is no such file. */
+  bytes: number | null
 }
 
 /** All that the database says of a quarter. */
@@ -101,6 +103,11 @@ const sumOf = <Key extends string>(lines: Record<Key, number>[], key: Key) =>
     3,
   )
 
+/** What of a total is neither base nor tax: a gift card that was sold, a tax that was withheld. With it each row adds up. */
+const apartFromTax = ({ base, cuota, total }: Amounts) => sumMoney([total, -base, -cuota], 3)
+
+const sumApartFromTax = (lines: Amounts[]) => sumMoney(lines.map(apartFromTax), 3)
+
 const receivedBook = (lines: ReceivedLine[]) =>
   workbook({
     name: 'Facturas recibidas',
@@ -115,6 +122,7 @@ const receivedBook = (lines: ReceivedLine[]) =>
       ['Base imponible', 15],
       ['Cuota IVA soportado', 19],
       ['Cuota deducible', 16],
+      ['Retenciones y otros', 19],
       ['Importe total', 15],
     ],
     rows: lines.map(line => [
@@ -128,6 +136,7 @@ const receivedBook = (lines: ReceivedLine[]) =>
       line.base,
       line.cuota,
       line.deducible,
+      apartFromTax(line),
       line.total,
     ]),
     total: [
@@ -136,6 +145,7 @@ const receivedBook = (lines: ReceivedLine[]) =>
       sumOf(lines, 'base'),
       sumOf(lines, 'cuota'),
       sumOf(lines, 'deducible'),
+      sumApartFromTax(lines),
       sumOf(lines, 'total'),
     ],
   })
@@ -154,6 +164,7 @@ const issuedBook = (lines: IssuedLine[]) =>
       ['Tipo de IVA %', 13],
       ['Base imponible', 15],
       ['Cuota IVA repercutido', 20],
+      ['No sujeto a IVA', 15],
       ['Importe total', 15],
     ],
     rows: lines.map(line => [
@@ -167,6 +178,7 @@ const issuedBook = (lines: IssuedLine[]) =>
       rateOf(line) ?? 'Tarjeta regalo',
       line.base,
       line.cuota,
+      apartFromTax(line),
       line.total,
     ]),
     total: [
@@ -174,6 +186,7 @@ const issuedBook = (lines: IssuedLine[]) =>
       ...Array(7).fill(null),
       sumOf(lines, 'base'),
       sumOf(lines, 'cuota'),
+      sumApartFromTax(lines),
       sumOf(lines, 'total'),
     ],
   })

@@ -79,7 +79,7 @@ $$;
 
 /**
  * All that the accountant gets of the days from `p_desde` to `p_hasta`: what they add up to, both books, and the documents that
- * have a file. `sin_fecha` are the documents that count in no quarter until somebody gives them a date.
+ * have a file, whose `bytes` are null where it is not here to be read. `sin_fecha` are the documents that count in no quarter until somebody gives them a date.
  */
 create function public.libros_iva(p_local_id uuid, p_desde date, p_hasta date) returns jsonb
   language plpgsql stable security definer set search_path = '' as $$
@@ -93,9 +93,11 @@ begin
         order by proveedor, id), '[]')
       from public.facturas_gastos where local_id = p_local_id and fecha_factura is null),
     'soportes', (select coalesce(jsonb_agg(jsonb_build_object(
-        'archivo_url', archivo_url, 'proveedor', proveedor, 'fecha', fecha_factura, 'total', total)
-        order by fecha_factura, proveedor, id), '[]')
+        'archivo_url', archivo_url, 'proveedor', proveedor, 'fecha', fecha_factura, 'total', total,
+        'bytes', octet_length(content)) order by fecha_factura, proveedor, id), '[]')
       from public.facturas_gastos
+      left join private.files on bucket = 'facturas' and path = split_part(archivo_url, '/facturas/', 2)
+        and belongs_to in (select access.managed())
       where local_id = p_local_id and fecha_factura between p_desde and p_hasta and archivo_url <> ''));
 end $$;
 grant execute on function public.libros_iva to zantivo_account, zantivo_staff;

@@ -98,11 +98,19 @@ async function mail(quarter: Quarter, gestor_email: string) {
     known() === gestor_email ||
     (await changeRestaurant(row => ({ config_servicio: { ...row.config_servicio, gestor_email } })))
   if (!isStored) return
-  const { enviado, faltan = 0 } = await dataOf(
-    backendClient.functions.invoke('send-gestor-email', here(quarter)),
-  )
+  const {
+    enviado,
+    faltan = 0,
+    no_caben: tooMuch = 0,
+  } = await dataOf(backendClient.functions.invoke('send-gestor-email', here(quarter)))
   if (!enviado)
     return void showToast('No hay un servidor de correo: descarga el ZIP y envíaselo tú.', 'warning', 8000)
   showToast(`✉️ Enviado al gestor (${gestor_email})`)
+  if (tooMuch)
+    showToast(
+      `En el correo no han cabido todos los documentos (faltan ${tooMuch}). Tu gestor ve cuáles son, y el ZIP los tiene.`,
+      'warning',
+      12_000,
+    )
   tellMissing(faltan)
 }
