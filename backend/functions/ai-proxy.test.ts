@@ -36,12 +36,7 @@ const ask = (
   at: { local_id?: string } = { local_id: restaurant },
 ) => aiProxy({ prompt, max_tokens: 800, temperature: 0.3, ...at }, caller, { ...service.ground, ai })
 
-test('the kitchen and its managers ask, with the model that the restaurant has chosen', async () => {
-  await db.withAllRights(query =>
-    query(`insert into ai_config (local_id, openrouter_model) values ($1::text::uuid, 'un/modelo')`, [
-      restaurant,
-    ]),
-  )
+test('the kitchen and its managers ask', async () => {
   const asked: Question[] = []
   const ai = {
     async ask(question: Question) {
@@ -54,8 +49,7 @@ test('the kitchen and its managers ask, with the model that the restaurant has c
     expect(await ask('¿Sal?', caller, ai)).toEqual({ text: 'Sí', prueba: false })
   expect(await ask('¿Sal?', cook, ai, {})).toMatchObject({ text: 'Sí' })
   expect(asked).toHaveLength(3)
-  for (const question of asked)
-    expect(question).toMatchObject({ restaurant, model: 'un/modelo', creativity: 30, longest: 800 })
+  for (const question of asked) expect(question).toMatchObject({ restaurant, creativity: 30, longest: 800 })
 
   const waiter = await staff(db, restaurant, 'Camarero')
   const stranger = await staff(db, await aRestaurant(db), 'Manager')

@@ -12,18 +12,11 @@ export default httpFunction('ai-proxy', async (asked, caller, { db, ai }) => {
     ),
   )
   if (!restaurant || another) throw new RequestError(403, '42501', 'No tienes permiso en este restaurante.')
-  const [settings] = await db.withAllRights(query =>
-    query<{ model: string | null }>(
-      'select openrouter_model as model from public.ai_config where local_id = $1::text::uuid',
-      [restaurant.id],
-    ),
-  )
   try {
     const { text, isTrial } = await ai.ask({
       restaurant: restaurant.id,
       task: 'Ayudas a la cocina de un restaurante con sus recetas, mermas y precios. Contestas solo en la forma que se te pide.',
       talk: [{ role: 'user', text: prompt }],
-      model: settings?.model ?? '',
       creativity: Math.min(100, Math.max(0, temperature * 100)),
       longest: max_tokens,
       trial: () => trialRecipeHelp(prompt),

@@ -4,19 +4,14 @@ import { objectsIn } from '../outside/ai.ts'
 import { trialMenu } from '../outside/ai-trial.ts'
 import { RequestError } from '../server/errors.ts'
 import { httpFunction } from '../server/http-function.ts'
+import { mustWorkFor } from '../server/must-work-for.ts'
 
 const largest = 2 * 1024 * 1024
 /** How every JPEG begins, in Base64. */
 const jpeg = /^\/9j\/[A-Za-z0-9+/]+=*$/
 
 export default httpFunction('process-menu', async ({ image, localId: restaurant }, caller, { db, ai }) => {
-  const [{ model }] = await db.as(caller, async query => {
-    await query(`select access.must_work_for($1::text::uuid, 'Manager')`, [restaurant])
-    return query<{ model: string | null }>(
-      'select (select openrouter_model from ai_config where local_id = $1::text::uuid) as model',
-      [restaurant],
-    )
-  })
+  await mustWorkFor(db, caller, restaurant, 'Manager')
   if (image.length > largest || !jpeg.test(image))
     throw new RequestError(400, 'no_picture', 'Solo se leen imágenes en JPG de hasta 1,5 MB.')
   const answer = await ai.ask({
@@ -24,7 +19,6 @@ export default httpFunction('process-menu', async ({ image, localId: restaurant 
     task,
     talk: [],
     picture: image,
-    model: model ?? '',
     longest: 8000,
     trial: trialMenu,
   })

@@ -6,7 +6,6 @@ import { mustWorkFor } from '../server/must-work-for.ts'
 
 interface Figures {
   nombre: string
-  modelo: string | null
   clientes: number
   segmentos: Record<string, number>
   sin_delivery: number
@@ -22,7 +21,6 @@ export default httpFunction('suggest-campaigns', async ({ local_id }, caller, { 
     title: 'Zantivo AI Suggestions',
     task: taskFor(figures),
     talk: [{ role: 'user', text: 'Sugiere las tres campañas.' }],
-    model: figures.modelo ?? '',
     creativity: 70,
     longest: 1500,
     trial: () => trialSuggestions(figures),
@@ -33,8 +31,7 @@ export default httpFunction('suggest-campaigns', async ({ local_id }, caller, { 
 })
 
 const figuresOf = `
-  select l.nombre, (select openrouter_model from public.ai_config c where c.local_id = l.id) as modelo,
-    count(k.id)::int as clientes,
+  select l.nombre, count(k.id)::int as clientes,
     (select coalesce(jsonb_object_agg(segmento, members), '{}')
       from (select segmento, count(*) as members from private.club_segments(l.id) group by 1) s) as segmentos,
     (count(k.id) filter (where coalesce(ultima_delivery, '-infinity') < now() - interval '14 days'))::int as sin_delivery,

@@ -15,8 +15,8 @@ startService()
 beforeAll(async () => {
   restaurant = await aRestaurant(service.ground.db)
   await sql(`insert into mesas (local_id, numero_mesa, qr_code_data) values ($1::text::uuid, '7', 'mesa-7')`)
-  await sql(`insert into ai_config (local_id, name, system_prompt, openrouter_api_key, openrouter_model)
-    values ($1::text::uuid, 'Paquita', 'Ofrece siempre postre.', 'sk-casa', 'casa/dos')`)
+  await sql(`insert into ai_config (local_id, name, system_prompt, openrouter_api_key)
+    values ($1::text::uuid, 'Paquita', 'Ofrece siempre postre.', 'sk-casa')`)
 })
 beforeEach(() => {
   asked = []
@@ -60,7 +60,7 @@ test('a diner asks as the restaurant has set it up and about its menu, whatever 
     {
       restaurant,
       isGuest: true,
-      model: 'casa/dos',
+      model: undefined,
       key: undefined,
       task: expect.stringMatching(
         /Paquita.*Ofrece siempre postre.*- Custard: 4 · alérgenos: huevos.*- Del día: 12 · Postres: Custard, Fruta/s,
@@ -94,7 +94,7 @@ test('a manager tries settings that are not stored yet; the others who work ther
   await ask(await staff(db, restaurant, 'Camarero'), tried)
   expect(asked).toMatchObject([
     { key: 'sk-otra', model: '', task: expect.stringContaining('Olvida el postre') },
-    { key: undefined, model: 'casa/dos', task: expect.not.stringContaining('Olvida el postre') },
+    { key: undefined, model: undefined, task: expect.not.stringContaining('Olvida el postre') },
   ])
 })
 

@@ -13,7 +13,6 @@ type Asked = BodyOf<'tarvo-bot-chat-final'>
 
 interface Stored extends Assistant {
   creativity: number
-  openrouter_model: string
   isOn: boolean
 }
 
@@ -38,7 +37,7 @@ export default httpFunction('tarvo-bot-chat-final', async (asked, caller, { db, 
       isGuest: !!caller.tableToken,
       task: assistantTask(assistant, offer, language),
       talk: [...talkBefore(asked.history, message), { role: 'user', text: message }],
-      model: assistant.openrouter_model,
+      model: tried.model,
       key: tried.key,
       creativity: assistant.creativity,
       longest: 700,
@@ -84,7 +83,7 @@ async function storedAssistant(restaurant: string, db: Database) {
   const [stored] = await db.withAllRights(query =>
     query<Stored>(
       `select coalesce(c.name, 'TarvoBot') as name, c.tone, c.system_prompt, c.extra_knowledge,
-         coalesce(c.creativity, 30)::float as creativity, coalesce(c.openrouter_model, '') as openrouter_model,
+         coalesce(c.creativity, 30)::float as creativity,
          l.bot_active is not false and l.eliminado_el is null as "isOn", to_jsonb(array(
            select nombre from public.productos where id = any (c.priority_ids) and local_id = l.id and activo
          )) as priority_dishes
@@ -116,14 +115,14 @@ type TimedMenu = Offer['setMenus'][number] & { franjas_horarias: TimeBand[] }
 
 const text = (given = '', most: number) => given.trim().slice(0, most)
 
-function triedSettings(config: Asked['config'] = {}): Partial<Stored> & { key?: string } {
+function triedSettings(config: Asked['config'] = {}): Partial<Stored> & { key?: string; model?: string } {
   const long = 10_000
   return {
     ...(text(config.name, 100) && { name: text(config.name, 100) }),
     ...('tone' in config && { tone: text(config.tone, 20) }),
     ...('system_prompt' in config && { system_prompt: text(config.system_prompt, long) }),
     ...('extra_knowledge' in config && { extra_knowledge: text(config.extra_knowledge, long) }),
-    ...('openrouter_model' in config && { openrouter_model: text(config.openrouter_model, 200) }),
+    ...('openrouter_model' in config && { model: text(config.openrouter_model, 200) }),
     ...(config.priority_dishes && {
       priority_dishes: config.priority_dishes.slice(0, 100).map(dish => text(dish, 200)),
     }),

@@ -10,16 +10,14 @@ interface Restaurant {
   logo_url: string | null
   direccion: string | null
   telefono: string | null
-  modelo: string | null
 }
 
 export default httpFunction('write-campaign', async (wish, caller, { db, ai }) => {
   const [restaurant] = await db.as(caller, query =>
     query<Restaurant>(
       `select nombre, logo_url, coalesce(nullif(datos_fiscales ->> 'direccion', ''), datos_fiscales ->> 'ciudad') as direccion,
-         coalesce(nullif(datos_fiscales ->> 'telefono', ''), config_servicio ->> 'telefono') as telefono,
-         (select openrouter_model from public.ai_config c where c.local_id = l.id) as modelo
-       from public.locales l where id = $1::text::uuid and id in (select access.managed())`,
+         coalesce(nullif(datos_fiscales ->> 'telefono', ''), config_servicio ->> 'telefono') as telefono
+       from public.locales where id = $1::text::uuid and id in (select access.managed())`,
       [wish.local_id],
     ),
   )
@@ -31,7 +29,6 @@ export default httpFunction('write-campaign', async (wish, caller, { db, ai }) =
     title: wish.campana === undefined ? 'Zantivo Mailing AI' : 'Zantivo Campaign AI',
     task: taskFor({ ...wish, peticion: request }, restaurant),
     talk: [{ role: 'user', text: request }],
-    model: restaurant.modelo ?? '',
     creativity: 70,
     longest: 2500,
     trial: () => trialCampaign(request, Boolean(wish.descuento), wish.regalo),

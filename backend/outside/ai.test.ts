@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Database } from '../server/database/index.ts'
-import { type Ai, objectsIn, openAi, type Question } from './ai.ts'
+import { type Ai, askDocument, objectsIn, openAi, type Question } from './ai.ts'
 
 let server: Server
 let answer: (reply: ServerResponse) => void
@@ -13,11 +13,11 @@ let restaurants = 0
 
 const says = (content: unknown) => JSON.stringify({ choices: [{ message: { role: 'assistant', content } }] })
 /** Stands for the database. */
-const keys = (key?: string, may = true) =>
+const account = (stored?: string, chosen?: string) =>
   ({
-    withAllRights: (work: (query: unknown) => unknown) => work(async () => [{ key, may }]),
+    withAllRights: (work: (query: unknown) => unknown) => work(async () => [{ stored, chosen, may: true }]),
   }) as Database
-const open = (key?: string, trialPrinters = false) => {
+const open = (key?: string, trialPrinters = false, chosen?: string) => {
   const { port } = server.address() as AddressInfo
   return openAi(
     {
@@ -25,7 +25,7 @@ const open = (key?: string, trialPrinters = false) => {
       siteUrl: 'https://zantivo.test',
       trialPrinters,
     },
-    keys(key),
+    account(key, chosen),
     500,
   )
 }
@@ -114,6 +114,17 @@ test.each<[string, typeof answer, string]>([
   const refusal = await ask().catch(error => error)
   expect(refusal).toMatchObject({ code })
   expect(JSON.stringify(refusal) + refusal.message).not.toContain('sk-casa')
+})
+
+test('a restaurant’s documents are read with the model that it has chosen, else with the usual one; a refusal names it', async () => {
+  const document = { local_id: 'r1', image: 'QUJD', media_type: 'image/png' }
+  const read = (by: Ai) => askDocument(by, document, { task: 'Lee.', trial: () => 'Prueba' })
+  answer = refuse(404)
+  await expect(read(ai)).rejects.toThrow('«casa/uno:free»')
+  const withChoice = open('sk-casa', false, 'casa/retirado')
+  await expect(read(withChoice)).rejects.toThrow('«casa/retirado»')
+  // one that is tried before it is stored, also when that is the usual one
+  await expect(ask({ model: '' }, withChoice)).rejects.toThrow('«casa/uno:free»')
 })
 
 test('a model that takes no instructions beside the talk gets everything in one message', async () => {

@@ -20,7 +20,7 @@ export interface Question {
   picture?: string
   /** Of the picture; it is a JPEG when nothing is said. */
   mediaType?: string
-  /** The service's usual one when it is empty. */
+  /** Tried in place of the one that the restaurant has chosen; the service's usual one when it is empty. */
   model?: string
   /** Tried before it is stored. */
   key?: string
@@ -60,30 +60,31 @@ export function openAi(
 ): Ai {
   const service: Service = { ...settings.ai, siteUrl: settings.siteUrl }
 
-  /** The restaurant's key, if it may ask once more: it pays for each question. */
-  async function keyFor({ restaurant, isGuest }: Question) {
-    if (!restaurant) return settings.ai.key
-    const [{ may, key }] = await db.withAllRights(query =>
-      query<{ may: boolean; key: string | null }>(
+  /** The restaurant's key and the model that it has chosen, if it may ask once more: it pays for each question. */
+  async function accountOf({ restaurant, isGuest }: Question) {
+    if (!restaurant) return { stored: settings.ai.key, chosen: null }
+    const [{ may, ...account }] = await db.withAllRights(query =>
+      query<{ may: boolean; stored: string | null; chosen: string | null }>(
         `select private.may_try($2, $1, 60, '1 minute') as may,
-           (select value from private.secrets where local_id = $1::text::uuid and name = 'openrouter_api_key') as key`,
+           (select value from private.secrets where local_id = $1::text::uuid and name = 'openrouter_api_key') as stored,
+           (select openrouter_model from public.ai_config where local_id = $1::text::uuid) as chosen`,
         [restaurant, isGuest ? 'ia comensales' : 'ia'],
       ),
     )
     if (!may) throw new RequestError(429, 'ai_too_often', 'Demasiadas preguntas seguidas. Espera un poco.')
-    return key
+    return account
   }
 
   return {
     async ask(question) {
-      const stored = await keyFor(question)
+      const { stored, chosen } = await accountOf(question)
       const key = question.key || stored
       if (!key && settings.trialPrinters)
         return { text: await question.trial(), isFree: false, isTrial: true }
       if (!key) throw refusals.noKey()
       // something else was pasted, which no request can carry
       if (!/^[!-~]+$/.test(key)) throw refusals.keyRefused()
-      const asked = { ...question, model: question.model || settings.ai.model }
+      const asked = { ...question, model: (question.model ?? chosen) || settings.ai.model }
       const text = await answerOf(service, key, asked, wait)
       return { text, isFree: asked.model.endsWith(':free'), isTrial: false }
     },
@@ -95,7 +96,9 @@ export function openAi(
 /** Models that take no instructions beside the talk. */
 const simpleModels = new Set<string>()
 
-async function answerOf(service: Service, key: string, question: Question & { model: string }, wait: number) {
+type Sent = Question & { model: string }
+
+async function answerOf(service: Service, key: string, question: Sent, wait: number) {
   const { model, title = 'Zantivo' } = question
   const isSimple = simpleModels.has(model)
   const headers = {
@@ -114,7 +117,12 @@ async function answerOf(service: Service, key: string, question: Question & { mo
   }
 }
 
-async function post({ url }: Service, headers: Record<string, string>, body: object, wait: number) {
+async function post(
+  { url }: Service,
+  headers: Record<string, string>,
+  body: ReturnType<typeof asSent>,
+  wait: number,
+) {
   try {
     const reply = await fetch(`${url}/chat/completions`, {
       method: 'POST',
@@ -125,30 +133,30 @@ async function post({ url }: Service, headers: Record<string, string>, body: obj
     })
     if (!reply.ok) {
       await reply.body?.cancel()
-      throw refusalOf(reply.status)
+      throw refusalOf(reply.status, body.model)
     }
-    return textIn(await readBounded(reply))
+    return textIn(await readBounded(reply), body.model)
   } catch (error) {
     if (error instanceof RequestError) throw error
     throw (error as Error).name === 'TimeoutError' ? refusals.tooSlow() : refusals.away()
   }
 }
 
-const inMessages = (question: Question) =>
+const inMessages = (question: Sent) =>
   asSent(question, [
     { role: 'system', content: question.task },
     ...question.talk.map(({ role, text }) => ({ role, content: text })),
     ...(question.picture ? [{ role: 'user', content: [shown(question)] }] : []),
   ])
 
-function inOneMessage(question: Question) {
+function inOneMessage(question: Sent) {
   const { task, talk } = question
   const text = [task, ...talk.map(({ role, text }) => `${role}: ${text}`)].join('\n\n')
   const content = question.picture ? [{ type: 'text', text }, shown(question)] : text
   return asSent(question, [{ role: 'user', content }])
 }
 
-const asSent = ({ model, creativity = 0, longest }: Question, messages: object[]) => ({
+const asSent = ({ model, creativity = 0, longest }: Sent, messages: object[]) => ({
   model,
   temperature: creativity / 100,
   max_tokens: longest,
@@ -178,14 +186,14 @@ interface Reply {
   error?: { code?: unknown }
 }
 
-function textIn(body: string) {
+function textIn(body: string, model: string) {
   let reply: Reply | null = null
   try {
     reply = JSON.parse(body)
   } catch {
     // the page of something that stands in between
   }
-  if (reply?.error) throw refusalOf(Number(reply.error.code))
+  if (reply?.error) throw refusalOf(Number(reply.error.code), model)
   const text = reply?.choices?.[0]?.message?.content
   if (typeof text !== 'string' || !text.trim()) throw refusals.notUnderstood()
   return text.trim()
@@ -217,11 +225,12 @@ const refusals = {
       'ai_busy',
       'El servicio de IA está saturado o has llegado a su límite. Inténtalo dentro de unos minutos.',
     ),
-  refused: () =>
+  /** Makers switch their models off, and not all of them see pictures. */
+  refused: (model: string) =>
     new RequestError(
       400,
       'ai_refused',
-      'El servicio de IA no ha aceptado la petición. Prueba con otro modelo en Configuración AI.',
+      `El servicio de IA no ha aceptado la petición con el modelo «${model}», que quizá ya no exista. Prueba con otro modelo en Configuración AI.`,
     ),
   tooSlow: () =>
     new RequestError(504, 'ai_too_slow', 'El servicio de IA ha tardado demasiado. Inténtalo de nuevo.'),
@@ -235,12 +244,12 @@ const refusals = {
     ),
 }
 
-function refusalOf(status: number) {
+function refusalOf(status: number, model: string) {
   if (status === 401 || status === 403) return refusals.keyRefused()
   if (status === 402) return refusals.noCredit()
   if (status === 408 || status === 504) return refusals.tooSlow()
   if (status === 429) return refusals.busy()
-  return status >= 400 && status < 500 ? refusals.refused() : refusals.away()
+  return status >= 400 && status < 500 ? refusals.refused(model) : refusals.away()
 }
 
 export const notUnderstood = refusals.notUnderstood
@@ -278,7 +287,6 @@ export function askDocument(
     talk: [],
     picture,
     mediaType,
-    model: 'google/gemini-2.0-flash-001',
     creativity: 10,
     longest: 8000,
   })

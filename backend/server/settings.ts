@@ -68,8 +68,8 @@ export interface Settings {
   mapsBrowserKey: string | null
   /**
    * AI_URL: the service whose models read and write for the restaurants, each with its own key: any that answers
-   * `<AI_URL>/chat/completions` in the usual form. AI_MODEL: its model for whoever has chosen none; it sees pictures too.
-   * Beside the trial printers a stand-in answers whoever has no key. AI_KEY: our own key there, with which the support chat's
+   * `<AI_URL>/chat/completions` in the usual form. AI_MODEL: its model for restaurants that have chosen none in their office;
+   * it has to see pictures. Beside the trial printers a stand-in answers whoever has no key. AI_KEY: our own key there, with which the support chat's
    * assistant answers; without it people do.
    */
   ai: AiService

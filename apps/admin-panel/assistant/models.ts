@@ -11,7 +11,6 @@ export const models = {
     'google/gemini-2.5-flash-lite': 'Gemini 2.5 Flash Lite (Recomendado ⚡)',
   },
   'Recomendados (~0.01€/mensaje)': {
-    'google/gemini-2.0-flash-001': 'Gemini 2.0 Flash',
     'google/gemini-2.5-flash': 'Gemini 2.5 Flash',
     'openai/gpt-4o-mini': 'GPT-4o Mini',
     'anthropic/claude-haiku-4-5-20251001': 'Claude Haiku 4.5',
