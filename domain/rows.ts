@@ -159,6 +159,7 @@ export interface Rows {
     direccion_lat: number | null
     direccion_lng: number | null
     direccion_normalizada: string | null
+    direccion_lugar: string | null
     is_vip: boolean
     tags: string[]
     acepta_marketing: boolean
@@ -1131,6 +1132,7 @@ export interface NewRows {
     direccion_lat?: number | null
     direccion_lng?: number | null
     direccion_normalizada?: string | null
+    direccion_lugar?: string | null
     is_vip?: boolean
     tags?: string[]
   }
@@ -1573,6 +1575,7 @@ export interface Changes {
     direccion_lat?: number | null
     direccion_lng?: number | null
     direccion_normalizada?: string | null
+    direccion_lugar?: string | null
     is_vip?: boolean
     tags?: string[]
   }
@@ -2133,6 +2136,7 @@ export interface Functions {
       p_direccion_lat?: number | null
       p_direccion_lng?: number | null
       p_acepta_marketing?: boolean | null
+      p_direccion_lugar?: string | null
     }
     answer: {
       id: string
@@ -2146,6 +2150,7 @@ export interface Functions {
       direccion_lat: number
       direccion_lng: number
       direccion_normalizada: string
+      direccion_lugar: string
     }[]
   }
   client_send_image_message: {
@@ -3551,6 +3556,7 @@ export const schemaFiles = [
   'changes/027_past_prices.sql',
   'changes/028_refunds.sql',
   'changes/029_dishes_and_paper.sql',
+  'changes/030_place_of_an_address.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',

@@ -75,6 +75,42 @@ test('a delivery goes where the restaurant delivers, from its least order on, an
   await see(page, 'Nombre y telefono son obligatorios')
 })
 
+test('a member’s saved address leads straight to the menu and goes with the order, also after the way back from the card page', async () => {
+  const page = await openPage('domicilio')
+  await press(page, 'Iniciar sesión')
+  await press(page, 'Crear cuenta del Club')
+  const sheet = page.locator('dialog')
+  await sheet.getByLabel('Nombre').fill('Luz Vega')
+  await sheet.getByLabel('Email').fill('luz@casa.test')
+  await sheet.getByLabel('Teléfono').fill('600 111 333')
+  await sheet.locator('zv-trial-streets input').fill('ancha 7')
+  await sheet.locator('zv-trial-streets li button').first().click()
+  await sheet.getByLabel('Contraseña (mín. 6)').fill('ensaladilla')
+  await press(page, 'Crear cuenta')
+  await see(page, 'Confirma tu correo')
+  await sql(`update private.accounts set confirmed_at = now() where email = 'luz@casa.test'`)
+
+  // on another day, with an empty cart
+  await page.evaluate(() => {
+    for (const key of Object.keys(localStorage)) if (key.startsWith('zv_po_cart')) localStorage.removeItem(key)
+  })
+  await page.reload()
+  await press(page, 'Añadir Tortilla de patatas')
+  await press(page, 'Añadir Tortilla de patatas')
+  await press(page, 'Ver carrito')
+  await press(page, 'Continuar')
+  await press(page, 'Pagar con tarjeta')
+  await page.getByText('Volver al restaurante').click()
+  await see(page, 'Pago cancelado. Puedes volver a intentarlo.')
+  await press(page, 'Pagar con tarjeta')
+  await press(page, 'Pagar')
+  await see(page, '¡Pedido recibido!')
+  const [{ direccion }] = await sql<{ direccion: string }>(
+    `select datos_cliente ->> 'direccion' as direccion from comandas where datos_cliente ->> 'nombre' = 'Luz Vega'`,
+  )
+  expect(direccion).toContain('Calle Ancha, 7')
+})
+
 test('an order for later is for a day and a time of the restaurant', async () => {
   const page = await openPage('llevar')
   await press(page, 'Añadir Croquetas de jamón')

@@ -217,6 +217,22 @@ test('what a paid delivery costs more is for the rider to collect, not for the t
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
+test('an order from the web keeps the fee of its postcode when it is saved again', async () => {
+  const [{ id }] = await sql<{ id: string }>(
+    `insert into comandas (local_id, tipo, estado, items, datos_cliente)
+     select $1::text::uuid, 'Domicilio', 'en_cocina', jsonb_build_array(jsonb_build_object('producto_id', id, 'nombre', nombre,
+       'cantidad', 2, 'precio_unitario', 14)), '{"nombre": "Rita", "telefono": "600000312", "canal_reparto": "web",
+       "direccion": "Calle Mar 3, 11540", "cp": "11540", "coste_envio": 3}'
+     from productos where nombre = 'Dorada' returning id`,
+    restaurant,
+  )
+  await change(id)
+  await page.getByText('3.00€ envío').waitFor()
+  await press('GUARDAR PEDIDO')
+  await isClosed()
+  expect(await ordersFor('Rita')).toMatchObject([{ total: 31, datos_cliente: { coste_envio: 3 } }])
+})
+
 test('a paid order is changed: what it costs more is collected, and what a colleague changed is not overwritten', async () => {
   const [{ id }] = await ordersFor('Olga')
   await change(id)

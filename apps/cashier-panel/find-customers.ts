@@ -11,7 +11,7 @@ export async function findCustomers(words: string, most: number) {
   const { data, error } = await backendClient
     .from('clientes')
     .select(
-      'id, nombre, telefono, email, direccion, direccion_lat, direccion_lng, direccion_normalizada, is_vip, tags, puntos, saldo_cashback',
+      'id, nombre, telefono, email, direccion, direccion_lat, direccion_lng, direccion_normalizada, direccion_lugar, is_vip, tags, puntos, saldo_cashback',
     )
     .eq('local_id', restaurant.id)
     .or(condition)

@@ -156,7 +156,7 @@ async function linesOf(query: Query, asked: AskedOrder, decimals: number): Promi
     return {
       ...line.ordered,
       creado_el,
-      nombre: `🎁 ${product.nombre}`,
+      nombre: `${product.nombre} 🎁`,
       precio_unitario: 0,
       notas: `🎁 Canjeado por ${puntos_coste} puntos`,
       es_canje: true,

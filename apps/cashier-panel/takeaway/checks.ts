@@ -11,14 +11,12 @@ export function requiredOf(entry: Entry): Partial<Record<keyof Typed, string>> {
   const list = channelOf(entry)?.campos_requeridos
   if (list?.length === 0) return {}
   const needs = (field: Asked) => !list || list.includes(field)
+  // the platform's code stands for its customer, unless the channel asks for both
+  const hasCode = list?.includes('codigo') ?? false
   return {
-    // the platform's code stands for its customer
-    ...(list?.includes('codigo')
-      ? { codigo: 'Introduce el código del pedido' }
-      : {
-          ...(needs('telefono') && { telefono: 'Introduce el teléfono del cliente' }),
-          nombre: 'Introduce el nombre del cliente',
-        }),
+    ...(hasCode && { codigo: 'Introduce el código del pedido' }),
+    ...(!hasCode && needs('telefono') && { telefono: 'Introduce el teléfono del cliente' }),
+    ...((!hasCode || needs('nombre')) && { nombre: 'Introduce el nombre del cliente' }),
     ...(entry.type === 'Domicilio' && needs('direccion') && { calle: 'Introduce la dirección de entrega' }),
   }
 }

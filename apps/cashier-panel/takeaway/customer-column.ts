@@ -161,6 +161,8 @@ function terms(entry: Entry) {
       <b>Fuera de zona — ${km?.toFixed(2)} km.</b> Sugerir "Para Llevar"
     </p>`
   const { zone, fee, isFree, products } = figuresOf(entry)
+  if (!zone && fee)
+    return html`<p class="rounded-field bg-base-200 p-3 text-sm">${formatPrice(fee)} envío</p>`
   if (!zone)
     return delivery.zones.length && entry.form.values.calle
       ? html`<p class="rounded-field bg-warning/20 p-3 text-sm">Sin zona no se cobra el envío.</p>`

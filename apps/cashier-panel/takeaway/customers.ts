@@ -56,9 +56,8 @@ export function _selectTakeawayClient(entry: Entry, customer: Customer) {
   })
   entry.form.wrong = {}
   if (direccion) {
-    const { direccion_lat: lat, direccion_lng: lng } = customer
-    entry.place =
-      lat && lng ? { lat, lng, formatted: formatted || entry.form.values.calle, place_id: null } : null
+    const { direccion_lat: lat, direccion_lng: lng, direccion_lugar: place_id } = customer
+    entry.place = lat && lng ? { lat, lng, formatted: formatted || entry.form.values.calle, place_id } : null
     if (!entry.place) locate(entry)
   }
   readLastOrder(entry, id)
@@ -133,12 +132,15 @@ async function store(entry: Entry) {
     nombre: nombre.trim(),
     ...(telefono.trim() && { telefono: telefono.trim() }),
     ...(email.trim() && { email: email.trim() }),
+    // a stored order says nothing new of its address until somebody changes it
     ...(entry.type === 'Domicilio' &&
-      address && {
+      address &&
+      address !== entry.order?.datos_cliente.direccion && {
         direccion: address,
         direccion_normalizada: place?.formatted ?? null,
         direccion_lat: place?.lat ?? null,
         direccion_lng: place?.lng ?? null,
+        direccion_lugar: place?.place_id ?? null,
       }),
   }
   const id = client?.id ?? (await knownCustomer(restaurant.id, row.telefono, row.email))

@@ -1,5 +1,5 @@
 /** How the restaurant delivers, as whoever takes an order needs it: channels, zones, from where, and its time zone. */
-import { type Point, pointOf } from '../../../domain/delivery.ts'
+import { type DeliveryZone, type Point, pointOf } from '../../../domain/delivery.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { momentOf } from '../../../domain/wall-clock.ts'
 import { backendClient } from '../../shared/backend/index.ts'
@@ -9,13 +9,12 @@ import { redraw } from '../../shared/draw.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
 
 export type Channel = Rows['canales_reparto']
-export type Zone = Rows['zonas_reparto']
 
 export const delivery = {
   /** The oldest first. One that is switched off takes no new orders, and keeps those it has. */
   channels: [] as Channel[],
-  /** Those that are switched on, the nearest first. */
-  zones: [] as Zone[],
+  /** Those that are switched on, in the order in which they count, the same as on the web. */
+  zones: [] as DeliveryZone[],
   point: null as Point | null,
   timeZone: undefined as string | undefined,
 }
@@ -23,17 +22,19 @@ export const delivery = {
 /** Read at the start, and whenever an order is begun. What cannot be read stays as it was. */
 export const _loadDeliveryChannelsAndZones = oneAtATime(async () => {
   const { id } = restaurant
-  const [channels, zones, config, own] = await Promise.all([
+  const [channels, config, own] = await Promise.all([
     backendClient.from('canales_reparto').select().eq('local_id', id).order('created_at'),
-    backendClient.from('zonas_reparto').select().eq('local_id', id).eq('activo', true).order('km_min'),
     backendClient.rpc('get_delivery_config', { p_local_id: id }),
     backendClient.from('locales').select('zona_horaria').eq('id', id).maybeSingle(),
   ])
-  const error = channels.error ?? zones.error ?? config.error ?? own.error
+  const error = channels.error ?? config.error ?? own.error
   if (error) console.error('[DELIVERY] Error loading channels/zones:', error.message)
   delivery.channels = channels.data ?? delivery.channels
-  delivery.zones = zones.data ?? delivery.zones
-  if (config.data) delivery.point = config.data[0] ? pointOf(config.data[0]) : null
+  if (config.data) {
+    const [found] = config.data
+    delivery.zones = found?.zonas ?? []
+    delivery.point = found ? pointOf(found) : null
+  }
   delivery.timeZone = own.data?.zona_horaria ?? delivery.timeZone
   redraw()
 })

@@ -58,11 +58,19 @@ export function isTooFar(entry: Entry) {
   return km !== null && delivery.zones.length > 0 && !findZoneForDistance(km, delivery.zones)
 }
 
+/** What a stored order costs to deliver where no zone tells: the postcodes' fee, or that of a zone which is gone. */
+const agreedFee = (entry: Entry) =>
+  hasAddress(entry) &&
+  entry.order?.tipo === 'Domicilio' &&
+  entry.zone === (entry.order.datos_cliente.zona_reparto ?? null)
+    ? (entry.order.datos_cliente.coste_envio ?? 0)
+    : 0
+
 export function figuresOf(entry: Entry) {
   const { decimals } = currency()
   const products = totalOfCart(linesOf(entry))
   const zone = zoneOf(entry)
-  const fee = deliveryFee(zone, products)
+  const fee = zone ? deliveryFee(zone, products) : agreedFee(entry)
   // a changed order keeps what came off it otherwise
   const { cashback_consumido = 0, descuento_cobro = 0 } = entry.order?.datos_cliente ?? {}
   const share = 1 - percentageIn(entry.form.values.descuento) / 100

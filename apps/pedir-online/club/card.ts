@@ -32,6 +32,7 @@ export async function claimCard({ email, metadata }: User) {
     p_direccion: address?.formatted,
     p_direccion_lat: address?.lat,
     p_direccion_lng: address?.lng,
+    p_direccion_lugar: address?.place_id ?? undefined,
   })
   if (error) console.warn('[po] claim_cliente_row error:', error.message)
   // ended elsewhere, as when the address was confirmed with a code
@@ -52,13 +53,14 @@ export async function claimCard({ email, metadata }: User) {
   redraw()
 }
 
-/** To the saved address, unless the guest has chosen another one. */
-function bringHome({ direccion_lat: lat, direccion_lng: lng, direccion_normalizada, direccion }: Card) {
+/** To the saved address, unless the guest has chosen another one. What the map does not know is asked for once more. */
+function bringHome({ direccion, direccion_normalizada, direccion_lugar: place_id, ...saved }: Card) {
+  const { direccion_lat: lat, direccion_lng: lng } = saved
   const formatted = direccion_normalizada || direccion || ''
   const { from, picked } = page.delivery
-  if (!from) form.values.direccion ||= formatted
-  else if (lat !== null && lng !== null && (!picked || (picked.lat === lat && picked.lng === lng)))
-    deliverTo({ lat, lng, formatted, place_id: null })
+  if (from && place_id && lat !== null && lng !== null) {
+    if (!picked || picked.place_id === place_id) deliverTo({ lat, lng, formatted, place_id })
+  } else if (!picked) form.values.direccion ||= formatted
 }
 
 /**

@@ -11,6 +11,8 @@ create table public.clientes (
   direccion_lat double precision,
   direccion_lng double precision,
   direccion_normalizada text,
+  -- under which the maps service knows the place: an order from the web goes nowhere else
+  direccion_lugar text,
   is_vip boolean not null default false,
   tags text[] not null default '{}',
   -- only the customers themselves say so, and only for the e-mail that they have shown to be theirs
@@ -43,9 +45,9 @@ create index on public.clientes (auth_user_id);
 alter table public.clientes enable row level security;
 grant select,
   insert (id, local_id, nombre, email, telefono, direccion, direccion_lat, direccion_lng, direccion_normalizada,
-    is_vip, tags),
+    direccion_lugar, is_vip, tags),
   update (nombre, email, telefono, direccion, direccion_lat, direccion_lng, direccion_normalizada,
-    is_vip, tags)
+    direccion_lugar, is_vip, tags)
   on public.clientes to zantivo_account, zantivo_staff;
 create policy "cashiers keep them" on public.clientes to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero')));

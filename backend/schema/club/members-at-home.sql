@@ -8,9 +8,10 @@
 create function public.claim_cliente_row(
   p_local_id uuid, p_nombre text default null, p_telefono text default null, p_direccion text default null,
   p_direccion_lat double precision default null, p_direccion_lng double precision default null,
-  p_acepta_marketing boolean default false)
+  p_acepta_marketing boolean default false, p_direccion_lugar text default null)
   returns table (id uuid, nombre text, puntos integer, saldo_cashback numeric, email text, telefono text, auth_user_id uuid,
-    direccion text, direccion_lat double precision, direccion_lng double precision, direccion_normalizada text)
+    direccion text, direccion_lat double precision, direccion_lng double precision, direccion_normalizada text,
+    direccion_lugar text)
   language plpgsql security definer set search_path = '' as $$
 declare
   member public.clientes;
@@ -28,14 +29,16 @@ begin
   end if;
   if coalesce(member.direccion, '') = '' and address is not null then
     update public.clientes c
-    set direccion = address, direccion_lat = p_direccion_lat, direccion_lng = p_direccion_lng, direccion_normalizada = null
+    set direccion = address, direccion_lat = p_direccion_lat, direccion_lng = p_direccion_lng, direccion_normalizada = null,
+      direccion_lugar = nullif(private.plain_line(p_direccion_lugar, 300), '')
     where c.id = member.id;
   end if;
   if p_acepta_marketing and not member.acepta_marketing then
     update public.clientes c set acepta_marketing = true where c.id = member.id;
   end if;
   return query select c.id, c.nombre, c.puntos, c.saldo_cashback, c.email, c.telefono, c.auth_user_id,
-    c.direccion, c.direccion_lat, c.direccion_lng, c.direccion_normalizada
+    c.direccion, c.direccion_lat, c.direccion_lng, c.direccion_normalizada,
+    c.direccion_lugar
   from public.clientes c where c.id = member.id;
 end $$;
 

@@ -1,0 +1,2 @@
+-- Where a customer lives, as the maps service knows it.
+alter table public.clientes add direccion_lugar text;
