@@ -92,7 +92,8 @@ test('a member’s saved address leads straight to the menu and goes with the or
 
   // on another day, with an empty cart
   await page.evaluate(() => {
-    for (const key of Object.keys(localStorage)) if (key.startsWith('zv_po_cart')) localStorage.removeItem(key)
+    for (const key of Object.keys(localStorage))
+      if (key.startsWith('zv_po_cart')) localStorage.removeItem(key)
   })
   await page.reload()
   await press(page, 'Añadir Tortilla de patatas')
