@@ -53,7 +53,16 @@ export function menusFor(composition: Composition, courses: MenuCourse[]): MenuH
     const [first] = subItems
     if (!first) continue
     const base = basePriceOf(composition, place)
-    first.precio_unitario = sumMoney([base, unitPrice(first)])
+    // a course taken twice costs so, also where its second dish was not chosen
+    const single = courses.filter(
+      course =>
+        isDoubled(composition, course.id) &&
+        takesCourse(composition, place, course.id) &&
+        subItems.filter(dish => dish.menu_pase_id === course.id).length < 2,
+    )
+    const surcharges = single.map(course => surchargeOf(menu, course) ?? 0)
+    first.suplemento = sumMoney([first.suplemento, ...surcharges])
+    first.precio_unitario = sumMoney([base, unitPrice(first), ...surcharges])
     if (place === 0) Object.assign(first, { _menu_batch: size, _menu_base_charged: base > 0 })
     headers.push({
       ...nameOfMenu(composition, place),

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { sumMoney } from '../money.ts'
 import { totalOf } from '../orders/prices.ts'
 import { momentOf } from '../wall-clock.ts'
 import {
@@ -106,6 +107,9 @@ describe('choosing', () => {
     const two = choose(doubleCourse(resize(startMenu(menu, 1), 2), 'c1', true), { c2: 'D' })
     expect(priceSoFar(two)).toBe(38.5)
     expect(priceSoFar(markSent(two, ['c3']))).toBe(8.5)
+    // the menus in the cart cost the same, whether or not the course has all its dishes
+    for (const firsts of ['A', 'A A B', 'A B A B'])
+      expect(sumMoney(dealt(choose(two, { c1: firsts, c2: 'C' })).map(([, price]) => Number(price)))).toBe(38.5)
   })
 
   test('a product chosen in a full course takes the place of an earlier one of the same choice', () => {
