@@ -2,8 +2,8 @@
 import { playTones, type Tone } from '../shared/tones.ts'
 
 const chime = (second: number): Tone[] => [
-  { notes: [[second, 880]], volume: 0.3, lasts: 1.5 },
-  { wave: 'triangle', notes: [[second, 1318.51]], volume: 0.3, lasts: 1.5 },
+  { notes: [[second, 880]], volume: 0.5, lasts: 1.5 },
+  { wave: 'triangle', notes: [[second, 1318.51]], volume: 0.5, lasts: 1.5 },
 ]
 
 /** Rings at each of these seconds from now. */

@@ -109,7 +109,9 @@ describe('choosing', () => {
     expect(priceSoFar(markSent(two, ['c3']))).toBe(8.5)
     // the menus in the cart cost the same, whether or not the course has all its dishes
     for (const firsts of ['A', 'A A B', 'A B A B'])
-      expect(sumMoney(dealt(choose(two, { c1: firsts, c2: 'C' })).map(([, price]) => Number(price)))).toBe(38.5)
+      expect(sumMoney(dealt(choose(two, { c1: firsts, c2: 'C' })).map(([, price]) => Number(price)))).toBe(
+        38.5,
+      )
   })
 
   test('a product chosen in a full course takes the place of an earlier one of the same choice', () => {
