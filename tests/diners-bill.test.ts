@@ -15,14 +15,14 @@ beforeAll(async () => {
 })
 
 /** A dish that was sent for one of the table's diners. */
-const order = (table: string, nombre: string, precio_unitario: number, diner: string) =>
+const order = (table: string, nombre: string, precio_unitario: number, diner: string, more: object = {}) =>
   sql(
     `insert into comandas (local_id, mesa_id, sesion_id, items)
     select m.local_id, m.id, sesion_actual_id, jsonb_build_array($2::text::jsonb || jsonb_build_object(
       'comensal_id', c.id, 'comensal_nombre', c.nombre))
     from mesas m join comensales c on c.sesion_id = sesion_actual_id and c.nombre = $3 where numero_mesa = $1`,
     table,
-    JSON.stringify({ nombre, precio_unitario, estado_item: 'servido' }),
+    JSON.stringify({ nombre, precio_unitario, estado_item: 'servido', ...more }),
     diner,
   )
 
@@ -128,6 +128,24 @@ test('a guest picks two of three dishes and pays them at once', async () => {
   await press(eva, 'Pagar mi selección (5.00€)')
   await press(eva, 'Pagar')
   await eva.getByText('En la mesa quedan 20.00€ por pagar.').waitFor()
+})
+
+test('cashback stands with the dishes of its member, who pays nothing without a card', async () => {
+  const [ana, luis] = [
+    await openDiner(browser, service, '4', 'Ana'),
+    await openDiner(browser, service, '4', 'Luis'),
+  ]
+  await order('4', 'Croquetas', 6.9, 'Ana')
+  await order('4', 'Lubina', 12.5, 'Luis')
+  const cashback = { es_club_discount: true, club_meta: { type: 'cashback', amount: 8 } }
+  await order('4', '💰 Cashback Ana', -8, 'Ana', cashback)
+  await openBill(luis)
+  await luis.getByRole('button', { name: /PAGAR LO MÍO.*11.40€/s }).waitFor()
+  await press(luis, 'Elegir platos')
+  await luis.getByRole('checkbox', { name: /Croquetas.*6.90€.*0.00€/s }).waitFor()
+  await openBill(ana)
+  await press(ana, /PAGAR LO MÍO.*0.00€/s)
+  await ana.getByText('En la mesa quedan 11.40€ por pagar.').waitFor()
 })
 
 test('a dish that somebody has left in the cart keeps nobody from the bill', async () => {

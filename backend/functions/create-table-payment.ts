@@ -1,7 +1,7 @@
 /** Opens a checkout at the card provider for what a diner wants to pay of the table's bill. */
 import type { AnswerOf, BodyOf } from '../../domain/http-functions/index.ts'
-import { type BillLine, billLines, linesToPay } from '../../domain/orders/bill-lines.ts'
-import { isOfDiner, linesOfDiner, priceOfLines } from '../../domain/orders/diner-bill.ts'
+import { type BillLine, linesToPay } from '../../domain/orders/bill-lines.ts'
+import { linesOfDiner, owedDishes, priceOfLines } from '../../domain/orders/diner-bill.ts'
 import { quantityOf } from '../../domain/orders/prices.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
 import type { CardCheckout } from '../jobs/card-checkouts.ts'
@@ -99,8 +99,6 @@ function payment(payer: Payer, asked: Asked) {
   if (sumOf(comandas.flatMap(({ items }) => items.map(quantityOf))) > mostUnits)
     throw refused('Es una cuenta muy larga para el móvil. Paga al camarero, por favor.')
   const found = findOnBill(payer, asked)
-  if (found && found.p_importe < 0)
-    throw refused('Tus descuentos valen más que tus platos. Paga la cuenta entera.')
   if (found?.p_importe !== asked.amount) throw refused('La cuenta ha cambiado. Revísala y vuelve a pagar.')
   return { p_mesa_id: mesa_id, p_sesion_id: sesion_id, ...found }
 }
@@ -115,22 +113,15 @@ function findOnBill({ comensal, cuenta, decimales }: Payer, asked: Asked) {
     return { p_division: asked.division, p_parte: asked.part, p_importe: part.importe }
   }
   const picked =
-    asked.mode === 'mine'
-      ? linesOfDiner(cuenta, comensal, decimales)
-      : pickedOf(cuenta, comensal, asked, decimales)
+    asked.mode === 'mine' ? linesOfDiner(cuenta, comensal, decimales) : pickedOf(cuenta, asked, decimales)
   if (!picked.length) return null
-  const { amount, discount } = priceOfLines(cuenta, picked, decimales)
-  return { p_lineas: linesToPay(picked), p_descuento: discount, p_importe: amount }
+  const { amount, discount, lines } = priceOfLines(cuenta, picked, decimales)
+  return { p_lineas: linesToPay(lines), p_descuento: discount, p_importe: amount }
 }
 
-/**
- * The lines of the bill that the page has picked. One that is not there, or paid by now, makes the price another. Nobody
- * pays with the benefits of a neighbour.
- */
-function pickedOf(bill: TableBill, diner: Payer['comensal'], { lines = [] }: Asked, decimals: number) {
-  const open = billLines(bill.comandas, null, decimals).filter(
-    line => !line.paid && line.seen && (line.kind !== 'discount' || isOfDiner(line, diner)),
-  )
+/** The dishes that the page has picked. One that is not there, or paid by now, makes the price another. */
+function pickedOf(bill: TableBill, { lines = [] }: Asked, decimals: number) {
+  const open = owedDishes(bill, decimals).map(({ line }) => line)
   const picked: BillLine[] = []
   for (const { comanda_id, position, unidades = 1 } of lines) {
     let missing = unidades

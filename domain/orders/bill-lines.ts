@@ -139,23 +139,32 @@ export function placesOfLooseDishes(items: OrderLine[], first: number) {
 
 // ---------------------------------------------------------------- paying some of them
 
+interface LineToPay {
+  comanda_id: string
+  position: number
+  line: OrderLine
+  unidades: number
+  /** Of cashback and discounts: as much as comes off with this payment. */
+  importe?: number
+}
+
 /** Picked lines as `rpc_cobrar_lineas` takes them. */
 export function linesToPay(picked: BillLine[]) {
-  const entries = new Map<
-    string,
-    { comanda_id: string; position: number; line: OrderLine; unidades: number }
-  >()
-  for (const { seen, orderIds, units } of picked) {
+  const entries = new Map<string, LineToPay>()
+  for (const { kind, seen, orderIds, units, amount } of picked) {
     if (!seen) continue
     const key = `${orderIds[0]} ${seen.position}`
     const entry = entries.get(key)
-    if (entry) entry.unidades += units
-    else
+    if (entry) {
+      entry.unidades += units
+      if (entry.importe) entry.importe -= amount
+    } else
       entries.set(key, {
         comanda_id: orderIds[0],
         position: seen.position,
         line: seen.line,
         unidades: units,
+        ...(kind === 'discount' && { importe: -amount }),
       })
   }
   return [...entries.values()]

@@ -52,3 +52,9 @@ export interface TableBill {
   /** For the staff: the member of the club who earns with what is charged, and whether a phone at the table is signed in as that. */
   socio: { id: string; nombre: string; desde_movil: boolean } | null
 }
+
+/** How much per cent a table's discount ("-10%") takes off; null when it is an amount or a gift. */
+export function percentageOff(discount: string | null) {
+  const [, figure] = /-\s*(\d+(?:[.,]\d+)?)\s*%/.exec(discount ?? '') ?? []
+  return figure ? Number(figure.replace(',', '.')) : null
+}

@@ -23,7 +23,7 @@ export function asOwedNow(checkout: Checkout, bill: TableBill): Checkout | null 
 }
 
 /**
- * Some lines of the bill, each less its share of the table's discount. Whoever takes the last dishes pays the rest of the bill:
+ * Some dishes of the bill, each less its share of cashback and discounts. Whoever takes the last dishes pays the rest of the bill:
  * what comes off is not left to nobody.
  */
 export function someLines(bill: TableBill, lines: BillLine[]) {
@@ -31,8 +31,11 @@ export function someLines(bill: TableBill, lines: BillLine[]) {
     ({ kind, paid }) => kind !== 'discount' && !paid,
   )
   if (lines.length === open.length) return wholeBill(bill, 0, 0)
-  const { amount, discount } = priceOfLines(bill, lines, currency().decimals)
-  return { amount, pays: { kind: 'lines' as const, lines: linesToPay(lines), discount } }
+  const price = priceOfLines(bill, lines, currency().decimals)
+  return {
+    amount: price.amount,
+    pays: { kind: 'lines' as const, lines: linesToPay(price.lines), discount: price.discount },
+  }
 }
 
 /** All that the table owes, less a discount in per cent and with a tip. */

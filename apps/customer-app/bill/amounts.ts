@@ -1,7 +1,7 @@
 /** What the buttons of the bill charge. The amount on a button is the one that the backend is asked to charge. */
 import { roundMoney, sumMoney } from '../../../domain/money.ts'
 import { type BillLine, billLines, linesToPay } from '../../../domain/orders/bill-lines.ts'
-import { isOfDiner, linesOfDiner, priceOfLines } from '../../../domain/orders/diner-bill.ts'
+import { isOfDiner, linesOfDiner, owedDishes, priceOfLines } from '../../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { currency } from '../../shared/currency.ts'
 import { nameOf } from '../cart/names.ts'
@@ -42,22 +42,25 @@ export const sumOf = (lines: BillLine[]) =>
 
 export const wholeBill = (bill: TableBill): Charge => ({ mode: 'all', amount: bill.pendiente })
 
-/** What the diner's own dishes cost, less their share of the table's discount. */
+export const owedOf = (bill: TableBill) => owedDishes(bill, currency().decimals)
+
+export const priceOf = (bill: TableBill, picked: BillLine[]) =>
+  priceOfLines(bill, picked, currency().decimals)
+
+/** The diner's own dishes with what comes off them, and what that costs. */
 export function myLines(bill: TableBill) {
   const diner = me()
-  const lines = diner ? linesOfDiner(bill, diner, currency().decimals) : []
-  return { lines, ...priceOfLines(bill, lines, currency().decimals) }
+  return priceOf(bill, diner ? linesOfDiner(bill, diner, currency().decimals) : [])
 }
 
 export function myCharge(bill: TableBill): Charge | null {
   const { lines, amount } = myLines(bill)
-  // cashback may be worth more than the own dishes
-  return lines.some(isPayable) && amount >= 0 ? atMostAll(bill, { mode: 'mine', amount }) : null
+  return lines.length ? atMostAll(bill, { mode: 'mine', amount }) : null
 }
 
 export function pickedCharge(bill: TableBill, picked: BillLine[]): Charge | null {
   if (!picked.length) return null
-  const { amount } = priceOfLines(bill, picked, currency().decimals)
+  const { amount } = priceOf(bill, picked)
   const isAll = picked.length === unitsOf(bill).filter(isPayable).length
   return isAll ? wholeBill(bill) : atMostAll(bill, { mode: 'lines', amount, lines: linesToPay(picked) })
 }

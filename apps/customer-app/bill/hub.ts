@@ -12,8 +12,10 @@ import {
   isPayable,
   myPart,
   nameOnBill,
+  owedOf,
   ownerOf,
   pickedCharge,
+  priceOf,
   unitsOf,
   wholeBill,
 } from './amounts.ts'
@@ -50,13 +52,16 @@ function dishes(bill: TableBill) {
   const units = unitsWithKeys(unitsOf(bill)).filter(({ line }) => line.kind !== 'discount')
   picked = stillPicked(picked, units)
   const free = units.filter(({ line }) => isPayable(line))
+  const owed = owedOf(bill)
   const all = () => pick(picked.size === free.length ? [] : free.map(({ key }) => key))
   return html`
     <div class="flex items-center justify-between gap-2 pb-1">
       <h3 class="font-semibold">Toca tus platos para pagar</h3>
       <button class="btn btn-soft btn-primary btn-sm" type="button" ?disabled=${!free.length} @click=${all}>Seleccionar Todos</button>
     </div>
-    <ul class="grid gap-2 pb-2">${units.map(unitRow)}</ul>`
+    <ul class="grid gap-2 pb-2">
+      ${units.map(unit => unitRow(unit, owed[free.indexOf(unit)]?.amount ?? unit.line.amount))}
+    </ul>`
 }
 
 function pick(keys: string[]) {
@@ -65,14 +70,17 @@ function pick(keys: string[]) {
   redraw()
 }
 
-function unitRow({ line, key }: Unit) {
+/** `price` is what benefits leave of the dish's own. */
+function unitRow({ line, key }: Unit, price: number) {
   const words = html`
     <span class="min-w-0 flex-1 text-left wrap-anywhere">
       <span class=${line.paid ? 'line-through opacity-70' : 'font-medium'}>${nameOnBill(line)}</span>
       ${line.paid ? html`<span class="badge badge-success badge-sm">PAGADO</span>` : nothing}
       <span class="block text-sm opacity-70">${ownerOf(line)}</span>
     </span>
-    <span class="tabular-nums">${formatPrice(line.amount)}</span>`
+    <span class="text-right tabular-nums">
+      ${price < line.amount ? html`<s class="block text-sm opacity-70">${formatPrice(line.amount)}</s>` : nothing}${formatPrice(price)}
+    </span>`
   const look = 'flex min-h-14 w-full items-center gap-3 rounded-field border px-3 py-2'
   if (line.paid)
     return html`<li class="${look} border-base-300">${icon('check', 'text-success')}${words}</li>`
@@ -129,26 +137,24 @@ function barOf(bill: TableBill): Bar {
       button: `Pagar ${hasPaidPart(bill) ? 'otra' : 'mi'} parte (${formatPrice(part.amount)})`,
       charge: part,
     }
-  const units = unitsWithKeys(unitsOf(bill)).filter(({ key }) => picked.has(key))
-  const some = pickedCharge(
-    bill,
-    units.map(({ line }) => line),
-  )
-  const discount = bill.descuento && formatPrice(bill.descuento.importe)
-  if (some)
+  const lines = unitsWithKeys(unitsOf(bill)).flatMap(({ key, line }) => (picked.has(key) ? line : []))
+  const some = pickedCharge(bill, lines)
+  if (some) {
+    const { discount } = priceOf(bill, lines)
     return {
-      words: `Pagarás tu selección (${units.length} ${units.length === 1 ? 'ítem' : 'ítems'})`,
+      words: `Pagarás tu selección (${lines.length} ${lines.length === 1 ? 'ítem' : 'ítems'})`,
       button: some.amount
         ? `Pagar mi selección (${formatPrice(some.amount)})`
         : `Confirmar y Cerrar (${formatPrice(0)})`,
       charge: some,
-      discount: some.mode === 'all' && discount ? `Incluye descuento: -${discount}` : undefined,
+      discount: discount ? `Incluye descuento: -${formatPrice(discount)}` : undefined,
     }
+  }
   return {
     words: 'Pagarás el total pendiente',
     button: bill.pendiente ? 'Pagar Todo el Pendiente' : 'Confirmar y Cerrar Mesa',
     charge: wholeBill(bill),
-    discount: discount ? `Descuento aplicado: -${discount}` : undefined,
+    discount: bill.descuento ? `Descuento aplicado: -${formatPrice(bill.descuento.importe)}` : undefined,
   }
 }
 

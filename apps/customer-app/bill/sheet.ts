@@ -68,7 +68,11 @@ const viewButton = (view: typeof billView, label: string) => html`<button
 
 // ---------------------------------------------------------------- lines
 
-const inView = (bill: TableBill) => unitsOf(bill).filter(line => billView === 'all' || isMine(line))
+/** What comes off the own dishes stands with them, whoever it is from. */
+const inView = (bill: TableBill) =>
+  billView === 'all'
+    ? unitsOf(bill)
+    : [...unitsOf(bill).filter(line => line.paid && isMine(line)), ...myLines(bill).lines]
 
 function billRows(bill: TableBill) {
   const equal = groupBy(inView(bill), line =>

@@ -3,6 +3,7 @@ import { roundMoney } from '../../../domain/money.ts'
 import { isOwed, unitPrice } from '../../../domain/orders/prices.ts'
 import { isToBeChosen } from '../../../domain/orders/readers.ts'
 import { isDone } from '../../../domain/orders/states.ts'
+import { percentageOff } from '../../../domain/orders/table-bill.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import type { Currency } from '../countries.ts'
 import type { Order, Room, Table } from './records.ts'
@@ -81,10 +82,10 @@ export const isOpenIn = (room: Room, table: Table) => table.salon_id === room.id
 /** `discount` is "-10%" or "-5€"; any other text takes nothing off. */
 function discountOn(amount: number, discount: string | null, { symbol, decimals }: Money) {
   const text = (discount ?? '').trim()
-  const percentage = /^-(\d+(?:[.,]\d+)?)%$/.exec(text)
+  const percentage = percentageOff(text)
   const fixed = text.endsWith(symbol) && /^-?(\d+(?:[.,]\d+)?)$/.exec(text.slice(0, -symbol.length))
-  const figure = Number((percentage || fixed || ['', '0'])[1].replace(',', '.'))
-  return Math.min(amount, roundMoney(percentage ? (amount * figure) / 100 : figure, decimals))
+  const figure = fixed ? Number(fixed[1].replace(',', '.')) : 0
+  return Math.min(amount, roundMoney(percentage === null ? figure : (amount * percentage) / 100, decimals))
 }
 
 const earliest = (orders: Order[]) => Math.min(...orders.map(order => Date.parse(order.creado_el)))

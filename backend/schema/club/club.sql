@@ -123,13 +123,16 @@ begin
     price := least(price, bill.total - bill.parts);
   end if;
   update private.benefit_uses set comanda_id = bill.orders[cardinality(bill.orders)] where id = used.id;
-  update public.comandas set items = items || jsonb_build_object(
+  update public.comandas set items = items || (jsonb_build_object(
     'id', 'club_discount_' || (extract(epoch from clock_timestamp()) * 1000)::bigint,
     'nombre', label, 'cantidad', 1, 'precio_unitario', -price, 'precio_base', -price,
     'categoria_id', '__club_discount__', 'es_club_discount', true,
     'club_meta', meta || jsonb_build_object('type', used.kind, 'client_id', used.customer, 'clave', used.id),
     -- nobody has to cook or carry it
-    'estado_item', 'servido')
+    'estado_item', 'servido') || coalesce((
+      -- whoever pays the dishes of its owner has it
+      select jsonb_build_object('comensal_id', id, 'comensal_nombre', nombre) from public.comensales
+      where sesion_id = at_table.sesion_actual_id and cliente_id = used.customer order by id limit 1), '{}'))
   where id = bill.orders[cardinality(bill.orders)];
   bill := private.bill_of(at_table);
   if price <= 0 or bill.total - bill.discount < bill.parts then

@@ -211,7 +211,7 @@ async function openEvening(seed: number, decimals: number) {
           : [
               'rpc_cobrar_lineas',
               {
-                p_lineas: linesToPay(picked),
+                p_lineas: linesToPay(price.lines),
                 p_importe: price.amount,
                 p_descuento: price.discount,
               },

@@ -43,6 +43,61 @@ create function private.what_it_is(line jsonb) returns jsonb language sql immuta
     line ->> 'creado_el', private.unit_price(line))
 $$;
 
+/**
+ * Of cashback and discounts just so much is used as comes off with the dishes that are paid (`importe`). The rest stays on the
+ * bill, as a line of its own: of cashback also as a use of its own, which its member gets back when that line goes. Answers the
+ * picked lines as the orders have them now.
+ */
+create function private.cut_off_gifts(orders uuid[], picked jsonb, payer uuid, decimals integer) returns jsonb
+  language plpgsql set search_path = '' as $$
+declare
+  wanted jsonb;
+  gift record;
+  use private.benefit_uses;
+  share numeric;
+  part jsonb;
+  rest jsonb;
+  found_now jsonb := '[]';
+begin
+  perform from public.clientes where id = payer or picked @? '$[*].importe' and id in (
+    select customer from private.benefit_uses where comanda_id = any (orders)) order by id for no key update;
+  for wanted in select line from jsonb_array_elements(picked) line loop
+    share := private.as_number(wanted -> 'importe');
+    select o.id as placed, (place - 1)::text as place, line, -private.amount(line, decimals) as amount into gift
+    from public.comandas o, jsonb_array_elements(items) with ordinality all_lines (line, place)
+    where share > 0 and o.id = any (orders) and o.id::text = wanted ->> 'comanda_id' and private.is_owed(line)
+      -- others may have used some of it since
+      and private.what_it_is(line) - 6 = private.what_it_is(wanted -> 'line') - 6 and -private.amount(line, decimals) >= share
+    order by abs(place - 1 - coalesce(private.as_number(wanted -> 'position'), 0)) limit 1;
+    if gift.amount > share then
+      part := private.gift_of(gift.line, share);
+      rest := private.gift_of(gift.line, gift.amount - share);
+      select * into use from private.benefit_uses
+      where id::text = gift.line -> 'club_meta' ->> 'clave' and kind = 'cashback' and comanda_id = gift.placed;
+      if found then
+        update private.benefit_uses set cashback = greatest(0, cashback - share) where id = use.id;
+        use.cashback := least(share, use.cashback);
+        use.id := gen_random_uuid();
+        insert into private.benefit_uses select use.*;
+        part := jsonb_set(part, '{club_meta,clave}', to_jsonb(use.id));
+      end if;
+      update public.comandas set items = jsonb_insert(jsonb_set(items, array[gift.place], rest), array[gift.place], part)
+      where id = gift.placed;
+    end if;
+    found_now := found_now || (wanted || case when gift.placed is null then '{}' else
+      jsonb_build_object('line', case when gift.amount > share then part else gift.line end) end);
+  end loop;
+  return found_now;
+end $$;
+
+/** The line of cashback or a discount, worth so much. */
+create function private.gift_of(line jsonb, worth numeric) returns jsonb
+  language sql immutable set search_path = '' as $$
+  select line || jsonb_build_object('cantidad', 1, 'precio_unitario', -worth, 'precio_base', -worth)
+    || case when line -> 'club_meta' ? 'amount'
+      then jsonb_build_object('club_meta', line -> 'club_meta' || jsonb_build_object('amount', worth)) else '{}' end
+$$;
+
 /** The lines with all dishes of these set menus marked as paid. */
 create function private.with_menus_paid(lines jsonb, menus text[], mark jsonb) returns jsonb
   language plpgsql immutable set search_path = '' as $$
@@ -71,8 +126,8 @@ end $$;
 
 /**
  * Charges lines of a table's bill. `p_lineas` are the lines as the person saw them:
- * [{"comanda_id", "position", "line", "unidades"}]. Any dish of a set menu stands for the whole menu, also for its dishes
- * in other orders. `p_descuento` is their share of the table's discount. When nothing is left to pay, the guests are let go.
+ * [{"comanda_id", "position", "line", "unidades"}], of cashback and discounts with what comes off ("importe"). Any dish of a set
+ * menu stands for the whole menu, also for its dishes in other orders. `p_descuento` is their share of the table's discount. When nothing is left to pay, the guests are let go.
  * A refusal with the detail "a cuenta" says that the lines are still owed.
  */
 create function private.charge_lines(
@@ -103,6 +158,7 @@ begin
 
   select * into at_table from public.mesas where id = p_mesa_id;
   before := private.bill_of(at_table);
+  p_lineas := private.cut_off_gifts(before.orders, p_lineas, payment.socio_id, decimals);
   mark := jsonb_build_object('pagado_el', now(), 'metodo_pago_item', p_metodo_pago);
   menus := array(select line -> 'line' ->> 'parent_menu_id' from jsonb_array_elements(p_lineas) line);
   payment.items := '[]';

@@ -67,11 +67,11 @@ export const bills: Moments = {
     const bill = await billOf(scene, there.table.id)
     const picked = owedOn(bill).filter(() => often(0.5))
     if (!picked.length) return
-    const { amount, discount } = priceOfLines(bill, picked)
+    const { amount, discount, lines } = priceOfLines(bill, picked)
     const { liberada } = (await ask.call(house.cashier, 'rpc_cobrar_lineas', {
       p_mesa_id: there.table.id,
       p_sesion_id: bill.sesion_id,
-      p_lineas: linesToPay(picked),
+      p_lineas: linesToPay(lines),
       p_importe: amount,
       p_descuento: discount,
       ...payment(scene),
