@@ -67,4 +67,6 @@ export interface UnpaidOrder {
   importe: number
   /** The rider who has the money, and brings it to a till. */
   repartidor: string | null
+  /** It costs more since it was paid: that goes on missing, whatever is cancelled. */
+  pagado: boolean
 }

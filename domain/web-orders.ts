@@ -60,11 +60,8 @@ export function closureOf(
   const pause = rules.pausa_servicios?.[service === 'domicilio' ? 'delivery' : 'llevar']
   if (isPausaActive(pause, instant)) return pause?.motivo || refusals[service].now
 
-  const { stripe_key, stripe_enabled } = rules.config_impresoras.integraciones ?? {}
-  const takesCards = stripe_key
-    ? stripe_enabled
-    : takesTrialCards && rules.es_demo && stripe_enabled !== false
-  if (!takesCards) return 'Pedidos online temporalmente no disponibles'
+  const hasAccount = rules.config_impresoras.integraciones?.stripe_key || (takesTrialCards && rules.es_demo)
+  if (!hasAccount || !isCardServiceOn(rules)) return 'Pedidos online temporalmente no disponibles'
   const reachesNobody = service === 'domicilio' && from === null && !listedCodes(rules).length
   if (!isSwitchedOn(rules, service) || reachesNobody) return refusals[service].now
 
@@ -73,6 +70,13 @@ export function closureOf(
   const isEverOpen = isOpen(rules, service, now) || daysOffered(rules, service, now).length > 0
   return isEverOpen ? null : refusals[service].now
 }
+
+/** In a demo it is on until somebody switches it off. */
+export const isCardServiceOn = ({
+  config_impresoras,
+  es_demo,
+}: Pick<Rows['locales'], 'config_impresoras' | 'es_demo'>) =>
+  config_impresoras.integraciones?.stripe_enabled ?? es_demo
 
 const isSwitchedOn = (rules: WebRules, service: WebService) =>
   service === 'llevar' ? rules.config_servicio.takeaway !== false : bringsOrders(rules)

@@ -6,6 +6,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { restaurantId } from '../backend/demo/restaurant.ts'
 import { linkOf, type WebButton } from '../domain/web-buttons.ts'
 import { sizes } from './support/browser.ts'
+import { openOffice } from './support/office.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 
@@ -257,6 +258,13 @@ test('a dish shows its picture where that of another one could not be loaded', a
   await first.waitFor({ state: 'hidden' })
   await press(page, 'Fríos')
   await first.waitFor({ state: 'visible' })
+})
+
+test('ways of paying that are saved as they stand still take orders from the web', async () => {
+  const office = await openOffice({ service, browser }, '#payments', { id: restaurantId, pin: '1111' })
+  await press(office, 'Guardar Cambios')
+  await see(office, 'Integraciones actualizadas con éxito.')
+  await (await openPage('llevar')).getByRole('button', { name: 'Añadir Croquetas de jamón' }).waitFor()
 })
 
 test('a paused service says so, and takes nothing', async () => {

@@ -61,6 +61,10 @@ test('an order in two courses: options, a dish by weight, a special one; the sec
   await press('Añadir Croquetas')
   await press('Añadir Croquetas')
   await press('Añadir Dorada')
+  // no quarter of a kilo, and no gram either
+  await page.getByLabel('Peso en gramos').fill('0,250')
+  await press('Confirmar')
+  await page.getByText('Escribe los gramos').waitFor()
   await page.getByLabel('Peso en gramos').fill('250')
   await press('Confirmar')
   await page.getByRole('tab', { name: '2º Plato' }).click()

@@ -1,6 +1,7 @@
 /** Says what keeps the restaurant's web page from taking orders, though its services are switched on. */
 import { html, nothing } from 'lit-html'
 import { bringsOrders, pointOf } from '../../domain/delivery.ts'
+import { isCardServiceOn } from '../../domain/web-orders.ts'
 import { icon } from '../shared/icon.ts'
 import type { Restaurant } from './restaurant.ts'
 
@@ -8,9 +9,9 @@ import type { Restaurant } from './restaurant.ts'
 export function webOrdersNote(row: Restaurant | null, hasZones?: boolean) {
   if (!row) return nothing
   const { config_servicio, config_impresoras, es_demo } = row
-  const { stripe_key, stripe_enabled } = config_impresoras.integraciones ?? {}
+  const takesCards = isCardServiceOn(row) && (es_demo || config_impresoras.integraciones?.stripe_key)
   const delivers = bringsOrders(row)
-  if (!es_demo && !(stripe_key && stripe_enabled) && (delivers || config_servicio.takeaway !== false))
+  if (!takesCards && (delivers || config_servicio.takeaway !== false))
     return note(
       'Tu web todavía no acepta pedidos, porque se pagan con tarjeta: activa Stripe en',
       'payments',

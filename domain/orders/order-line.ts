@@ -133,6 +133,8 @@ export interface OrderLine {
   /** So older orders mark the last line that was deleted. */
   _cancelled?: boolean
 
+  /** A tip for an order that is taken along: it bears no tax. */
+  es_propina?: boolean
   /** A discount, with a negative price. */
   es_descuento?: boolean
   es_regalo?: boolean
@@ -177,6 +179,8 @@ export interface CustomerBag {
   descuento_cobro?: number
   /** What a paid order costs more since it was changed. */
   por_cobrar?: number
+  /** The last till was closed while that was missing: it keeps no other one open. */
+  sin_cobrar_al_cerrar?: true
 
   /** The order was merged into another one at payment and is no sale of its own. */
   consolidada_en_master?: string | null

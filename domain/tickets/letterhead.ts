@@ -3,6 +3,7 @@ import { roundMoney } from '../money.ts'
 import type { BusinessData, FiscalSettings, TicketDesign } from '../settings.ts'
 import { line, type Part, picture, type Raster, rule, type Style, twoColumns, wrap } from './document.ts'
 import { amount } from './texts.ts'
+import { tipOn } from './tip.ts'
 
 interface Letterhead {
   name: string
@@ -79,11 +80,12 @@ export function taxLines(
 ): Part[] {
   const base = issued?.base_imponible ?? roundMoney(total / (1 + iva / 100), money.decimals)
   const listed = (issued?.iva_desglose ?? []) as { tipo: number; cuota: number }[]
+  const tip = issued && listed.length ? tipOn(issued) : 0
   const taxes = listed.length
-    ? listed
+    ? listed.filter(({ tipo }, place) => tipo || !place)
     : [{ tipo: iva, cuota: issued?.cuota_iva ?? roundMoney(total - base, money.decimals) }]
   return [
-    priced('Base imponible', withSymbol(base, money)),
+    priced('Base imponible', withSymbol(base - tip, money)),
     ...taxes.map(({ tipo, cuota }) => priced(`${money.taxName} (${tipo}%)`, withSymbol(cuota, money))),
   ]
 }

@@ -18,6 +18,7 @@ import {
   totalLine,
 } from './letterhead.ts'
 import { amount, capitals, dateAndTime } from './texts.ts'
+import { tipIn } from './tip.ts'
 
 export interface Receipt {
   /** One that begins with "PROFORMA" is no receipt, and says so. */
@@ -46,9 +47,10 @@ const small: Style = { align: 'center', font: 'b' }
 export const isProforma = ({ title }: Pick<Receipt, 'title'>) => capitals(title).startsWith('PROFORMA')
 
 export function receiptTicket(receipt: Receipt, paper: ReceiptPaper, now: Date): Part[] {
-  const { lines, table, payment, tip = 0 } = receipt
+  const { lines, table, payment } = receipt
   const { head, money, logo, issued, invoiceAddress } = paper
   const owed = lines.filter(isOwed)
+  const tip = receipt.tip ?? tipIn(owed)
   const total =
     payment?.importe ??
     sumMoney(

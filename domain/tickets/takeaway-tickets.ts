@@ -17,6 +17,7 @@ import {
   totalLine,
 } from './letterhead.ts'
 import { amount, capitals, dateAndTime, dayAndTime, hourAndMinutes } from './texts.ts'
+import { tipIn } from './tip.ts'
 
 const strong: Style = { align: 'center', em: true }
 
@@ -64,7 +65,7 @@ export function takeawayReceipt(sale: TakeawaySale, paper: Paper, now: Date): Pa
         ...(noteOf(item) ? wrap(`* ${noteOf(item)}`, 39, '  ').map(text => line(`   ${text}`, left)) : []),
       ]),
     ruler(),
-    ...taxLines(total, head, money),
+    ...taxLines(Math.max(0, total - tipIn(items)), head, money),
     ruler(),
     totalLine(isProforma ? 'TOTAL A PAGAR' : 'TOTAL', total, money),
     ruler(),

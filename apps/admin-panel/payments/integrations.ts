@@ -1,5 +1,6 @@
 /** The restaurant's card terminals and payment services, within the settings of its devices. */
 import type { PaymentSettings } from '../../../domain/settings.ts'
+import { isCardServiceOn } from '../../../domain/web-orders.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { confirmDelete, newForm, once } from '../../shared/kit/index.ts'
 import { savePageForm } from '../../shared/kit/page-form.ts'
@@ -22,10 +23,10 @@ export const form = newForm('pay', {
 })
 type Integrations = typeof form.values
 
-export function storedIn({ config_impresoras }: Restaurant): Integrations {
-  const stored = config_impresoras.integraciones ?? {}
+export function storedIn(row: Restaurant): Integrations {
+  const stored = row.config_impresoras.integraciones ?? {}
   return {
-    stripe_enabled: stored.stripe_enabled === true,
+    stripe_enabled: isCardServiceOn(row),
     stripe_key: '',
     stripe_webhook_secret: '',
     mypos_enabled: stored.mypos_enabled === true,

@@ -26,6 +26,7 @@ export function restOf(order: Placed & Pick<Order, 'pagado'>): OrderLine[] {
 export const lessPaid = (paid: number) => extras({ 'Ya pagado': -paid })
 
 const extras = (amounts: Record<string, number>): OrderLine[] =>
-  Object.entries(amounts).flatMap(([nombre, precio_unitario]) =>
-    precio_unitario ? { nombre, precio_unitario, cantidad: 1, es_descuento: precio_unitario < 0 } : [],
-  )
+  Object.entries(amounts).flatMap(([nombre, precio_unitario]) => {
+    const is = { es_descuento: precio_unitario < 0, es_propina: nombre === 'Propina' }
+    return precio_unitario ? { nombre, precio_unitario, cantidad: 1, ...is } : []
+  })

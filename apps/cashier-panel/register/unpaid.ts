@@ -54,15 +54,17 @@ const tableRow = ({ numero, importe }: UnpaidTable) =>
   row(`Mesa ${tableLabel({ numero_mesa: numero })}`, importe)
 
 const orderRow = (order: UnpaidOrder) => {
-  const { tipo, nombre, importe, repartidor } = order
+  const { tipo, nombre, importe, repartidor, pagado } = order
   return row(
     `${tipo} · ${nombre || 'Sin nombre'} ${codeOf(order)}`,
     importe,
-    repartidor && `${repartidor} tiene el dinero: confirma el cobro`,
+    repartidor
+      ? `${repartidor} tiene el dinero: confirma el cobro`
+      : pagado && 'Cambió después de pagarlo: lo que falta sigue por cobrar',
   )
 }
 
-const row = (what: string, amount: number, hint: string | null = null) => html`
+const row = (what: string, amount: number, hint: string | false = false) => html`
   <li class="break-inside-avoid border-b border-base-200 py-2.5">
     <p class="flex justify-between gap-4">
       <span class="min-w-0 truncate font-medium">${what}</span> <span class="money">${formatPrice(amount)}</span>

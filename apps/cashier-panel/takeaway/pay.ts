@@ -22,6 +22,8 @@ interface Sale {
   title: string
   form: Form<Extras>
   amount: () => number
+  /** What of it is a tip: no sale, and without tax. */
+  tip: () => number
   checkout: () => OutsideOrder
 }
 
@@ -29,9 +31,11 @@ interface Sale {
 export const payEntry = (entry: Entry) => {
   const title = [entry.type, entry.form.values.nombre.trim()].filter(Boolean).join(' · ')
   const amount = () => figuresOf(entry).total
+  const tip = () => amountIn(entry.form.values.propina)
   return choosePayment({
     title,
     amount,
+    tip,
     form: entry.form,
     checkout: () => ({
       table: null,
@@ -58,9 +62,12 @@ export function openTakeawayPayModal(order: Owing) {
   const title = [tipo, customer.nombre || customer.codigo_pedido].filter(Boolean).join(' · ')
   const form = newForm<Extras>('takeaway-pay', { descuento: '', propina: '' })
   const amount = () => dueFor(order, percentageIn(form.values.descuento), amountIn(form.values.propina))
+  // one that is paid already has paid that which was agreed with it
+  const tip = () => (order.pagado ? 0 : (customer.propina ?? 0)) + amountIn(form.values.propina)
   return choosePayment({
     title,
     amount,
+    tip,
     form,
     checkout: () => ({
       table: null,
@@ -94,7 +101,7 @@ const otherWays = () => {
 
 const signs: Record<string, string> = { efectivo: 'payments', tarjeta: 'credit_card' }
 
-function choosePayment({ title, form, amount, checkout }: Sale) {
+function choosePayment({ title, form, amount, tip, checkout }: Sale) {
   return openDialog(close => {
     const choose = (open: (checkout: OutsideOrder) => unknown) => () => {
       close()
@@ -115,7 +122,7 @@ function choosePayment({ title, form, amount, checkout }: Sale) {
       body: html`
         <p class="opacity-75">${title}</p>
         <div class="flex items-end justify-between gap-4 py-4">
-          ${netAndTax(amount() - amountIn(form.values.propina))}
+          ${netAndTax(Math.max(0, amount() - tip()))}
           <p class="text-right leading-none" aria-live="polite">
             <span class="text-sm font-medium">TOTAL</span>
             <output class="money block text-5xl">${formatPrice(amount())}</output>

@@ -7,6 +7,7 @@ import type { Sale } from '../../../domain/sales/history.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import { line } from '../../../domain/tickets/document.ts'
 import { returned, soldTogether } from '../../../domain/tickets/receipt.ts'
+import { tipIn, tipOn } from '../../../domain/tickets/tip.ts'
 import { backendClient } from '../backend/index.ts'
 import { currency } from '../currency.ts'
 import { readSettings } from '../dining-room/reads.ts'
@@ -163,15 +164,17 @@ function soldLines(sale: Sale, lines: OrderLine[]) {
   )}</ul>`
 }
 
-function taxes(sale: Sale, { issued }: Ticket) {
+function taxes(sale: Sale, { issued, lines }: Ticket) {
   const { taxName, taxPct } = currency()
-  const base = issued?.base_imponible ?? roundMoney(sale.importe / (1 + taxPct / 100), sale.decimales)
+  const tip = issued ? tipOn(issued) : tipIn(lines)
+  const taxed = roundMoney(sale.importe - tip, sale.decimales)
+  const base = issued ? issued.base_imponible - tip : roundMoney(taxed / (1 + taxPct / 100), sale.decimales)
   const [rate] = (issued?.iva_desglose ?? []) as { tipo: number }[]
   return html`
     <dt class="opacity-75">Base imponible</dt>
     <dd class="text-right tabular-nums">${amountIn(sale, base)}</dd>
     <dt class="opacity-75">${taxName} (${rate?.tipo ?? taxPct}%)</dt>
-    <dd class="text-right tabular-nums">${amountIn(sale, sale.importe - base)}</dd>`
+    <dd class="text-right tabular-nums">${amountIn(sale, taxed - base)}</dd>`
 }
 
 // ---------------------------------------------------------------- on its way to the customer

@@ -135,6 +135,7 @@ declare
   decimals integer;
   sold record;
   invoiced record;
+  billed jsonb;
 begin
   if payment.id is null then
     return null;
@@ -148,9 +149,9 @@ begin
   -- also when the link names a payment: an order that was taken along is one sale, however it was paid
   select * into placed from public.comandas where id = payment.comanda_id;
   draft.venta_id := case when placed.tipo <> 'Mesa' and placed.mesa_id is null then placed.id else payment.id end;
-  select coalesce(sum(importe), 0) as total,
-    coalesce(sum(coalesce(base_imponible, round(importe / (1 + draft.iva_pct / 100), decimals))), 0) as base into sold
-  from public.pagos p left join public.tickets_fiscales t on t.id = ticket_fiscal_id
+  select coalesce(sum(importe - tip), 0) as total,
+    coalesce(sum(coalesce(base_imponible - tip, round((importe - tip) / (1 + draft.iva_pct / 100), decimals))), 0) as base into sold
+  from public.pagos p left join public.tickets_fiscales t on t.id = ticket_fiscal_id, private.tip_within(p) tip
   where (p.id = draft.venta_id or comanda_id = draft.venta_id) and estado = 'confirmado';
   select coalesce(sum(total_con_iva), 0) as total, coalesce(sum(total_bruto), 0) as base into invoiced
   from public.facturas_clientes where venta_id = draft.venta_id;
@@ -158,9 +159,12 @@ begin
   -- to the cent what the tickets say
   draft.total_bruto := sold.base - invoiced.base;
   draft.iva_importe := draft.total_con_iva - draft.total_bruto;
-  draft.items := private.lines_billed(case when draft.venta_id = payment.id then payment.items
-    else private.owed_of(private.lines_charged(placed, decimals)) || private.adjustment('Por cobrar', sold.total - placed.total)
-    end || private.adjustment('Ya facturado', -invoiced.total));
+  -- a tip is no sale
+  billed := case when draft.venta_id = payment.id then payment.items
+    else jsonb_path_query_array(private.owed_of(private.lines_charged(placed, decimals)), '$[*] ? (!(@.es_propina == true))') end;
+  draft.items := private.lines_billed(billed
+    || private.adjustment('Por cobrar', case when draft.venta_id <> payment.id then sold.total - private.total_of(billed, decimals) else 0 end)
+    || private.adjustment('Ya facturado', -invoiced.total));
 
   draft.local_id := restaurant.id;
   draft.numero_ticket := payment.numero_ticket;

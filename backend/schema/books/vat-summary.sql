@@ -98,7 +98,9 @@ begin
       and (p_hasta is null or fecha_factura <= p_hasta)
   ) spent, (
     select count(distinct venta_id) filter (where base > 0)::integer as cobros, coalesce(sum(base + cuota), 0) as ventas,
-      coalesce(sum(cuota), 0) as repercutido, min(tipo) as lowest, max(tipo) as highest
+      coalesce(sum(cuota), 0) as repercutido, 
+      -- tips bear no tax
+      min(tipo) filter (where cuota <> 0) as lowest, max(tipo) filter (where cuota <> 0) as highest
     from private.vat_charged(p_local_id, p_desde, p_hasta)
   ) charged
   where l.id = p_local_id;

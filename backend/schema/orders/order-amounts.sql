@@ -24,7 +24,7 @@ begin
     select coalesce(jsonb_agg(jsonb_build_object('nombre', name, 'cantidad', 1, 'precio_unitario', price) || mark), '[]')
     from (values
       ('Descuento', discounted - products, '{"es_descuento": true}'::jsonb),
-      ('Propina', tip, '{"es_propina": true}'),
+      ('Propina', tip, '{"es_propina": true, "iva_pct": 0}'),
       ('Envío', delivery, '{}'),
       -- given at the checkout, off everything
       ('Descuento al cobrar', -least(private.extra(placed, 'descuento_cobro'), discounted + tip + delivery),

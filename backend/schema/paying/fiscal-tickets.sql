@@ -58,7 +58,7 @@ comment on table public.tickets_fiscales is
   'An issued ticket. A mistake is corrected by another ticket with a negative total.';
 comment on column public.tickets_fiscales.fecha is 'The day of issue at the restaurant.';
 comment on column public.tickets_fiscales.iva_desglose is
-  '[{tipo, base, cuota}], one entry for each tax rate.';
+  '[{tipo, base, cuota}], one entry for each tax rate; last a tip, which bears none.';
 comment on column public.tickets_fiscales.rectifica_id is 'The ticket that this one takes back.';
 comment on column public.tickets_fiscales.verifactu_modo is
   '"verifactu" once the tax agency has received it.';

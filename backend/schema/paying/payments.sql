@@ -178,6 +178,13 @@ begin
   end if;
 end $$;
 
+/** What of a payment is the tip for an order that is taken along. It is no sale, and bears no tax. */
+create function private.tip_within(payment public.pagos) returns numeric
+  language sql immutable set search_path = '' as $$
+  select least(payment.importe, coalesce(sum(private.unit_price(line)), 0))
+  from jsonb_path_query(payment.items, '$[*] ? (@.es_propina == true)') line
+$$;
+
 /** Stores a payment with its ticket, which names these orders. It marks none of them as paid. */
 create function private.register_payment(payment public.pagos, orders uuid[], with_ticket boolean default true)
   returns public.pagos language plpgsql set search_path = '' as $$
@@ -185,6 +192,7 @@ declare
   restaurant public.locales;
   ticket public.tickets_fiscales;
   rate numeric;
+  tip numeric;
 begin
   -- most have done so before they locked an order; one that is just being stored is locked by nobody
   perform private.pay_into_till(payment.local_id);
@@ -201,10 +209,12 @@ begin
     rate := case payment.tipo_pago when 'giftcard' then 0 else private.tax_rate(restaurant) end;
     ticket.local_id := payment.local_id;
     ticket.total := payment.importe;
-    ticket.base_imponible := private.money(restaurant, payment.importe / (1 + rate / 100));
-    ticket.cuota_iva := ticket.total - ticket.base_imponible;
+    tip := case when rate > 0 then private.tip_within(payment) else 0 end;
+    ticket.cuota_iva := payment.importe - tip - private.money(restaurant, (payment.importe - tip) / (1 + rate / 100));
+    ticket.base_imponible := ticket.total - ticket.cuota_iva;
     ticket.iva_desglose := jsonb_build_array(
-      jsonb_build_object('tipo', rate, 'base', ticket.base_imponible, 'cuota', ticket.cuota_iva));
+        jsonb_build_object('tipo', rate, 'base', ticket.base_imponible - tip, 'cuota', ticket.cuota_iva))
+      || case when tip = 0 then '[]' else jsonb_build_array(jsonb_build_object('tipo', 0, 'base', tip, 'cuota', 0)) end;
     ticket.items := payment.items;
     ticket.comandas_ids := orders;
     ticket.mesa_id := payment.mesa_id;

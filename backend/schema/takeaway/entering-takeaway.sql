@@ -100,7 +100,7 @@ begin
     raise insufficient_privilege using message = 'Los pedidos online solo llegan por la página web del restaurante.';
   end if;
   return private.as_entered(entered)
-    || coalesce(private.added_later(stored.datos_cliente), '{}') - '{por_cobrar,devuelto}'::text[]
+    || coalesce(private.added_later(stored.datos_cliente), '{}') - '{por_cobrar,sin_cobrar_al_cerrar,devuelto}'::text[]
     -- an order from the web page stays one, and what was paid was paid in one way
     || case when is_web then '{"canal_reparto": "web"}' else '{}'::jsonb end
     || case when stored.pagado then private.only_keys(stored.datos_cliente, 'metodo_pago') else '{}' end;

@@ -19,7 +19,11 @@ create function private.pay_for(placed public.comandas, amount numeric, method t
 declare
   payment public.pagos;
   decimals integer := (select private.decimals(config_fiscal) from public.locales where id = placed.local_id);
+  unpaid public.comandas := placed;
 begin
+  -- a tip stands on the ticket of the payment with which it was given
+  unpaid.datos_cliente := placed.datos_cliente || jsonb_build_object('propina', private.extra(placed, 'propina') - (
+    select coalesce(sum(private.tip_within(p)), 0) from public.pagos p where comanda_id = placed.id and estado = 'confirmado'));
   payment.local_id := placed.local_id;
   payment.comanda_id := placed.id;
   -- says that the rider has brought it back
@@ -27,8 +31,8 @@ begin
   payment.importe := amount;
   payment.metodo_pago := method;
   payment.idempotency_key := key;
-  payment.items := private.owed_of(private.lines_charged(placed, decimals))
-    || private.adjustment('Ya cobrado', amount - placed.total);
+  payment.items := private.owed_of(private.lines_charged(unpaid, decimals));
+  payment.items := payment.items || private.adjustment('Ya cobrado', amount - private.total_of(payment.items, decimals));
   payment.datos_cliente := placed.datos_cliente || jsonb_build_object('metodo_pago', method,
     'pagado_el', now(), 'pagado_en', now(), 'cobrado_por_terminal', terminal, 'cobrado_por_device', device) || more;
   return private.register_payment(payment, array[placed.id]);
@@ -44,7 +48,7 @@ begin
     pagado_el = coalesce(pagado_el, now()), metodo_pago = payment.metodo_pago, numero_ticket = payment.numero_ticket,
     cobrado_por_terminal = payment.datos_cliente ->> 'cobrado_por_terminal',
     cobrado_por_device = payment.datos_cliente ->> 'cobrado_por_device',
-    datos_cliente = placed.datos_cliente - 'por_cobrar' - 'cobrado_en_puerta' || private.stamp_of(payment)
+    datos_cliente = placed.datos_cliente - '{por_cobrar,sin_cobrar_al_cerrar,cobrado_en_puerta}'::text[] || private.stamp_of(payment)
   where id = placed.id returning * into placed;
   return placed;
 end $$;

@@ -421,15 +421,54 @@ test('a delivery that is paid at the till on its way still gets to its door; wha
     { importe: 20, tipo: 'takeaway' },
     { importe: 2.5, tipo: 'domicilio' },
   ])
+})
 
-  // nobody will collect that any more
-  const { comanda: forgotten } = await save({})
-  await pay(forgotten, 20)
-  await save({ id: forgotten.id, items: [dish('Paella', 20), dish('Flan', 5)] })
-  const { pendientes } = await register(till)
-  await call('rpc_cancelar_pendientes', { p_apertura_id: till, p_visto: pendientes })
-  expect(await sql(`select estado, total::float from comandas where id = '${forgotten.id}'`)).toEqual([
-    { estado: 'en_cocina', total: 20 },
+test('a tip bears no tax: not on the ticket, nor on that of what is added later, nor on the invoice', async () => {
+  await sql(`update locales set nif_fiscal = 'B12345678', razon_social = 'Paca SL' where id = $here`)
+  const till = await openTill()
+  const { comanda: order } = await save({ datos_cliente: { propina: 2 } })
+  await pay(order, 25, { p_propina: 3 })
+  await save({ id: order.id, datos_cliente: { propina: 5 }, items: [dish('Paella', 20), dish('Flan', 11)] })
+  await pay(order, 12, { p_propina: 1 })
+  const taxed = (base: number, cuota: number) => ({ tipo: 10, base, cuota })
+  const tip = (base: number) => ({ tipo: 0, base, cuota: 0 })
+  expect(
+    await sql(`select total::float, cuota_iva::float, iva_desglose as rates from tickets_fiscales
+      where local_id = $here order by numero_ticket`),
+  ).toEqual([
+    { total: 25, cuota_iva: 1.82, rates: [taxed(18.18, 1.82), tip(5)] },
+    { total: 12, cuota_iva: 1, rates: [taxed(10, 1), tip(1)] },
   ])
-  expect(await close(till)).toMatchObject({ total_ventas: 42.5, total_takeaway: 20, total_domicilio: 22.5 })
+  const [{ link }] = await sql<{ link: string }>(`select private.invoice_link('${order.id}') as link`)
+  const [{ draft }] = await sql<{ draft: object }>(
+    `select to_jsonb(private.invoice_draft('${link}')) as draft`,
+  )
+  expect(draft).toMatchObject({
+    total_con_iva: 31,
+    total_bruto: 28.18,
+    items: [{ nombre: 'Paella' }, { nombre: 'Flan' }],
+  })
+  expect(await close(till)).toMatchObject({ total_ventas: 37, base_imponible_total: 34.18 })
+})
+
+test('what a paid order lacks since it was changed it lacks until it is charged, and keeps a till open but once', async () => {
+  const till = await openTill()
+  const { comanda: order } = await save({})
+  await pay(order, 20)
+  const withFlan = (price: number) => save({ id: order.id, items: [dish('Paella', 20), dish('Flan', price)] })
+  const unpaid = async () => (await register(till)).pendientes
+  const forget = async () => call('rpc_cancelar_pendientes', { p_apertura_id: till, p_visto: await unpaid() })
+  await withFlan(5)
+  await expect(close(till)).rejects.toThrow('pendientes de cobro')
+  await forget()
+  expect(await unpaid()).toMatchObject({ pedidos: [], total: 0 })
+  // somebody has it in hand again
+  await withFlan(6)
+  expect(await unpaid()).toMatchObject({ pedidos: [{ id: order.id, pagado: true }], total: 6 })
+  await forget()
+  expect(await close(till)).toMatchObject({ total_ventas: 20 })
+
+  const next = await openTill()
+  expect(await pay(order, 6)).toMatchObject({ total: 26, pagado: true })
+  expect(await close(next)).toMatchObject({ total_ventas: 6 })
 })

@@ -34,8 +34,8 @@ begin
     with unpaid as (
       select * from public.comandas o
       where local_id = till.local_id and not private.has_colleague(till) and estado not in ('pagada', 'cancelada')
-        -- a paid one may cost more since it was changed
-        and (not pagado or private.extra(o, 'por_cobrar') > 0)
+        -- a paid one may cost more since it was changed; whoever has closed the till over that does so once
+        and (not pagado or private.extra(o, 'por_cobrar') > 0 and not datos_cliente ? 'sin_cobrar_al_cerrar')
         and greatest(creado_el, en_cocina_el) >= began and (items <> '[]' or total <> 0)
         and not private.is_for_later(o) and not private.is_of_platform(o)
     ), tables as (
@@ -52,7 +52,7 @@ begin
       'mesas', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'numero', numero_mesa, 'sesion_id', sesion_actual_id,
           'comandas', comandas, 'importe', due) order by length(numero_mesa), numero_mesa), '[]') from tables),
       'pedidos', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'tipo', tipo, 'nombre', datos_cliente ->> 'nombre',
-          'importe', due, 'repartidor', rider) order by creado_el, id), '[]') from orders),
+          'importe', due, 'repartidor', rider, 'pagado', pagado) order by creado_el, id), '[]') from orders),
       'total', (select coalesce(sum(due), 0) from tables) + (select coalesce(sum(due), 0) from orders)));
 end $$;
 
@@ -63,8 +63,8 @@ $$;
 
 /**
  * Cancels what is unpaid and frees its tables, as far as the person has seen it: `p_visto` is what `rpc_resumen_caja` has said
- * of it, and what is different by now stays. What a paid order costs more since it was changed is let off. The money that a
- * rider has is no ghost: it is still to be brought to a till.
+ * of it, and what is different by now stays. What a paid order costs more since it was changed is still to be collected, and
+ * keeps no till open any more. The money that a rider has is no ghost: it is still to be brought to a till.
  */
 create function public.rpc_cancelar_pendientes(p_apertura_id uuid, p_visto jsonb) returns void
   language plpgsql security definer set search_path = '' as $$
@@ -90,8 +90,7 @@ begin
   ghosts := array(select (seen ->> 'id')::uuid from jsonb_array_elements(unpaid -> 'pedidos') seen
     where seen in (select jsonb_array_elements(p_visto -> 'pedidos')) and seen ->> 'repartidor' is null);
   update public.comandas set estado = 'cancelada' where id = any (ghosts) and not pagado;
-  update public.comandas o set total = total - private.extra(o, 'por_cobrar'), datos_cliente = datos_cliente - 'por_cobrar'
-    || jsonb_build_object('descuento_cobro', private.extra(o, 'descuento_cobro') + private.extra(o, 'por_cobrar'))
+  update public.comandas set datos_cliente = datos_cliente || '{"sin_cobrar_al_cerrar": true}'
   where id = any (ghosts) and pagado;
 end $$;
 
