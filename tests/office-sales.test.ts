@@ -23,8 +23,8 @@ beforeAll(async () => {
   await sql(`with till as (
       insert into apertura_caja (local_id, activa, fondo_caja, abierto_el, cerrado_el)
       values ('${id}', false, 100, now() - interval '8 days', now() - interval '6 days') returning *)
-    insert into cierre_caja (local_id, apertura_id, cajero_nombre, fecha, cerrado_el, total_ventas, diferencia)
-    select local_id, id, 'Carla', cerrado_el, cerrado_el, 22, -3.5 from till`)
+    insert into cierre_caja (local_id, apertura_id, terminal_id, cajero_nombre, fecha, cerrado_el, total_ventas, diferencia)
+    select local_id, id, 'Barra', 'Carla', cerrado_el, cerrado_el, 22, -3.5 from till`)
   office = await openOffice({ service, browser }, '#dashboard', { id })
 })
 
@@ -89,7 +89,7 @@ test('the sales of the month go into a spreadsheet, all its pages', async () => 
 test('a closing shows the tickets behind it; a number finds its ticket', async () => {
   const closings = office.locator('#dash-closings')
   await closings.getByText('1 cierre', { exact: true }).waitFor()
-  await closings.getByRole('button', { name: 'Carla' }).click()
+  await closings.getByRole('button', { name: /22\.00€\s*todo el restaurante.*Barra\s*Carla/s }).click()
   await closings.getByRole('button', { name: 'Marta Ruiz' }).waitFor()
   await expect.poll(() => closings.getByRole('button', { name: 'Otro' }).count()).toBe(0)
   const saved = office.waitForEvent('download')

@@ -1,5 +1,5 @@
 /** What the boss reads of a closing on the phone; asterisks are bold there. */
-import { type Closing, salesByWay } from './register-tickets.ts'
+import { type Closing, salesByWay, whoseSales } from './register-tickets.ts'
 import { stamp } from './texts.ts'
 
 export function closingMessage(closing: Closing, money: (amount: number) => string, now: Date) {
@@ -12,7 +12,7 @@ export function closingMessage(closing: Closing, money: (amount: number) => stri
     `👤 Cajero: *${closing.cajero_nombre || 'Cajero'}*`,
     `🖥️ Terminal: *${closing.terminal_id || 'Caja 1'}*`,
     '',
-    `💰 *VENTAS TOTALES: ${of(closing.total_ventas)}*`,
+    `💰 *VENTAS TOTALES: ${of(closing.total_ventas)}* (${whoseSales})`,
     '',
     '📊 *Por Método:*',
     `- Efectivo: ${of(cash)}`,

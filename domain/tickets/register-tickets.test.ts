@@ -23,10 +23,11 @@ const closing = {
   iva_desglose: null,
 } as unknown as Closing
 
-test('a closing says what was sold in cash, and leaves out what there is not', () => {
+test('a closing says whose sales and whose cash it tells, and leaves out what there is not', () => {
   const text = textOf(closingTicket(closing))
   expect(text).toMatch(/Fecha: 04\/05\/2027, 23:05\nTerminal: Caja 1\n/)
-  expect(text).toMatch(/Efectivo \(ventas\) +50\.00 EUR/)
+  expect(text).toMatch(/TOTAL VENTAS +94\.00 EUR\n\(todo el restaurante\)\n/)
+  expect(text).toMatch(/ESTA CAJA\nEfectivo \(ventas\) +50\.00 EUR/)
   expect(text).toMatch(/DIFERENCIA +-5\.00 EUR/)
   expect(text).not.toMatch(/IVA|Notas|Cajero/)
   expect(Math.max(...text.split('\n').map(line => line.length))).toBe(42)

@@ -23,6 +23,16 @@ const strong = (label: string, value?: number | string | null): ReportLine => ({
 })
 const heading = (label: string): ReportLine => ({ label, strong: true })
 
+/** Of two tills that were open together both count the evening: neither may read as if its own had sold all that. */
+export const whoseSales = 'todo el restaurante'
+
+const totalSales = (amount: number | null): ReportLine[] => [
+  strong('TOTAL VENTAS', amount),
+  { label: `(${whoseSales})` },
+]
+
+const ownDrawer = heading('ESTA CAJA')
+
 // ---------------------------------------------------------------- Z
 
 /** The stored cash is what should be there, float and withdrawals included. */
@@ -48,7 +58,7 @@ export function salesByWay(closing: Closing) {
 export const closingSections = (closing: Closing, decimals?: number): ReportLine[][] =>
   [
     [
-      strong('TOTAL VENTAS', closing.total_ventas),
+      ...totalSales(closing.total_ventas),
       of(' - Mesa', closing.total_mesa),
       of(' - Llevar', closing.total_takeaway),
       of(' - Domicilio', closing.total_domicilio),
@@ -56,13 +66,13 @@ export const closingSections = (closing: Closing, decimals?: number): ReportLine
     ],
     byMethod(heading('METODO DE PAGO'), sharesOf(closing.por_metodo)),
     ...notSold(closing),
+    taxes(closing.iva_desglose as TaxShare[] | null, closing),
     [
-      ...(closing.por_metodo ? [heading('ESTA CAJA')] : []),
+      ownDrawer,
       of(`Efectivo (${cashFrom(closing)})`, cashSalesOf(closing)),
       of('Tarjeta (TPV)', closing.total_tarjeta),
       of('Bizum/Otros', closing.total_bizum),
     ],
-    taxes(closing.iva_desglose as TaxShare[] | null, closing),
     [
       strong('EFECTIVO TEORICO', closing.total_efectivo),
       of(' + Fondo base', closing.fondo_apertura),
@@ -132,7 +142,7 @@ export const closingTicket = (closing: Closing & { zona_horaria?: string }) => [
 const takingsSections = (till: TillSummary): ReportLine[][] =>
   [
     [
-      strong('TOTAL VENTAS', till.total_ventas),
+      ...totalSales(till.total_ventas),
       of(' Tickets emitidos', String(till.pagos_count)),
       ...till.por_tipo_venta.map(({ nombre, importe }) => of(` - ${nombre}`, importe)),
     ],
@@ -147,6 +157,7 @@ const takingsSections = (till: TillSummary): ReportLine[][] =>
         ]
       : [],
     [
+      ownDrawer,
       strong('EFECTIVO TEORICO', till.efectivo_teorico),
       of(' Fondo apertura', till.fondo_apertura),
       of(

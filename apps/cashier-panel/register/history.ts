@@ -1,6 +1,6 @@
 /** The last closings of the restaurant. Each opens its report. */
 import { html, nothing } from 'lit-html'
-import { type Closing, signed } from '../../../domain/tickets/register-tickets.ts'
+import { type Closing, signed, whoseSales } from '../../../domain/tickets/register-tickets.ts'
 import { stamp } from '../../../domain/tickets/texts.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
@@ -47,6 +47,7 @@ const entry = (closing: Closing) => html`<button
   </span>
   <span class="shrink-0 text-right">
     <span class="money block text-lg">${formatPrice(closing.total_ventas)}</span>
+    <span class="block text-sm">${whoseSales}</span>
     ${difference(closing.diferencia ?? 0)}
   </span>
 </button>`

@@ -1,7 +1,7 @@
 /** What was counted beside what should be there. */
 import { html, nothing } from 'lit-html'
 import { sumMoney } from '../../../domain/money.ts'
-import { signed } from '../../../domain/tickets/register-tickets.ts'
+import { signed, whoseSales } from '../../../domain/tickets/register-tickets.ts'
 import type { TillSummary } from '../../../domain/till.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { cashSession } from './session.ts'
@@ -35,7 +35,7 @@ export function resultOfCount(till: TillSummary, { contado, tarjeta, otros }: De
       ${
         cashSession.hasOthers
           ? html`<p class="text-sm">
-              Hay otra caja abierta, que sigue atendiendo las mesas. Las ventas son las de todo el restaurante desde la
+              Hay otra caja abierta, que sigue atendiendo las mesas. Las ventas son las de ${whoseSales} desde la
               apertura de esta; el efectivo es solo el de esta.
             </p>`
           : nothing
@@ -44,7 +44,7 @@ export function resultOfCount(till: TillSummary, { contado, tarjeta, otros }: De
     <section>
       <h4 class="mb-2 font-bold">Desglose</h4>
       <dl class="divide-y divide-base-200">
-        ${row('Ventas totales', till.total_ventas)} ${row('Efectivo teórico', till.efectivo_teorico)}
+        ${row(`Ventas totales (${whoseSales})`, till.total_ventas)} ${row('Efectivo teórico', till.efectivo_teorico)}
         ${row('Tarjeta (TPV)', tarjeta)} ${row('Bizum/Otros', otros)} ${row('Mesa', till.total_mesa)}
         ${row('Para Llevar', till.total_takeaway)} ${row('Domicilio', till.total_domicilio)}
         ${till.tarjetas_regalo.map(({ nombre, importe }) => row(`Tarjetas regalo vendidas · ${nombre}`, importe))}

@@ -181,7 +181,7 @@ begin
       from public.pagos where local_id = here.id order by creado_el desc limit most)
       union all
       (select cerrado_el, 'caja', 'Cierre de caja', concat_ws(' · ', terminal_id, cajero_nombre,
-        'ventas ' || private.written_amount(total_ventas, symbol),
+        'ventas de todo el restaurante ' || private.written_amount(total_ventas, symbol),
         'descuadre ' || private.written_amount(nullif(diferencia, 0), symbol))
       from public.cierre_caja where local_id = here.id order by cerrado_el desc limit most)
       union all

@@ -255,15 +255,15 @@ grant execute on function public.rpc_resumen_caja, public.rpc_cerrar_caja
 -- ---------------------------------------------------------------- tills that were forgotten
 
 /**
- * At five in the morning the till of the evening is still open, and nobody is at work any more: the next day would stand in the
- * same closing.
+ * At five in the morning the till of the evening is still open, and for an hour nothing was ordered or paid: the next day would
+ * stand in the same closing. One that was opened in the small hours is that of a breakfast, which has sold nothing yet.
  */
 create function private.is_left_open(till public.apertura_caja) returns boolean
   language sql stable set search_path = '' as $$
-  select till.activa and till.abierto_el < quiet_since
+  select till.activa and till.abierto_el < now() - interval '3 hours'
     and not exists (select from public.pagos where local_id = l.id and creado_el > quiet_since)
     and not exists (select from public.comandas where local_id = l.id and creado_el > quiet_since)
-  from public.locales l, lateral (select now() - interval '3 hours' as quiet_since) nobody
+  from public.locales l, lateral (select now() - interval '1 hour' as quiet_since) nobody
   where l.id = till.local_id and extract(hour from now() at time zone zona_horaria) = 5
     -- whoever tries the service out finds it at work
     and not es_demo
@@ -274,7 +274,7 @@ create function private.restaurants_with_forgotten_tills() returns setof uuid
   select distinct local_id from public.apertura_caja t where activa and private.is_left_open(t)
 $$;
 
-/** Nobody has counted: the closing takes it that all is there. What is still owed keeps a till open for those who know of it. */
+/** Nobody has counted: the closing takes it that all is there, and by card what this till has taken. What is still owed keeps a till open for those who know of it. */
 create function private.close_forgotten_tills(restaurant uuid) returns void
   language plpgsql set search_path = '' as $$
 declare
@@ -287,10 +287,12 @@ begin
     sums := private.takings(till);
     closing.id := gen_random_uuid();
     closing.cerrado_automaticamente := true;
-    select coalesce(sum(amount) filter (where way = 'card'), 0), coalesce(sum(amount) filter (where way = 'phone'), 0)
+    select coalesce(sum(sign * importe) filter (where way = 'card'), 0),
+        coalesce(sum(sign * importe) filter (where way = 'phone'), 0)
       into closing.total_tarjeta, closing.total_bizum
-      from jsonb_to_recordset(sums -> 'por_metodo') share (nombre text, importe numeric),
-        lateral (values (private.way_of_paying(nombre), importe)) paid (way, amount);
+      from public.pagos p, lateral (values (apertura_id, 1), (devuelto_apertura_id, -1)) moved (taken_at, sign),
+        private.way_of_paying(metodo_pago) way
+      where till.id in (apertura_id, devuelto_apertura_id) and taken_at = till.id and tipo_pago <> 'giftcard';
     closing.conteo_caja := '{}';
     closing.efectivo_contado := sums ->> 'efectivo_teorico';
     closing.notas := 'Cierre automático 5:00AM';

@@ -67,6 +67,15 @@ const sale = (amount: number, method = 'Efectivo') => ({
 const sell = (amount: number, method?: string) =>
   call<Rows['pagos']>('rpc_registrar_pago', sale(amount, method))
 
+/** A pizza that is picked up and paid at one of several tills. */
+async function sellAt(p_terminal: string | null, amount: number, p_metodo_pago = 'Efectivo') {
+  const [{ id }] = await all<{ id: string }>(`insert into comandas (local_id, tipo, estado, items)
+    values ($here, 'Para Llevar', 'listo', '[{"nombre": "Pizza", "precio_unitario": ${amount}}]') returning id`)
+  const paid = { p_comanda_id: id, p_importe: amount, p_metodo_pago, p_clave: randomUUID(), p_terminal }
+  await call('rpc_cobrar_pedido', paid)
+  return id
+}
+
 const withdraw = (till: string, amount: number) =>
   run(`insert into retiradas_caja (local_id, apertura_id, importe, motivo)
     values ($here, '${till}', ${amount}, 'Hielo')`)
@@ -148,13 +157,6 @@ test('a closing adds up, ends its opening, clears the kitchen, and stays as it i
 })
 
 test('each till expects the cash of its own drawer, and all of them the sales of the restaurant', async () => {
-  const sellAt = async (p_terminal: string | null, amount: number, p_metodo_pago = 'Efectivo') => {
-    const [{ id }] = await all<{ id: string }>(`insert into comandas (local_id, tipo, estado, items)
-      values ($here, 'Para Llevar', 'listo', '[{"nombre": "Pizza", "precio_unitario": ${amount}}]') returning id`)
-    const paid = { p_comanda_id: id, p_importe: amount, p_metodo_pago, p_clave: randomUUID(), p_terminal }
-    await call('rpc_cobrar_pedido', paid)
-    return id
-  }
   const takeBack = (order: string) => call('rpc_cancelar_pedido', { p_comanda_id: order, p_pagado: true })
   const first = await open()
   await sellAt('Caja 1', 10)
@@ -269,28 +271,35 @@ test('a till that is closed by several at once has one closing, which goes only 
   expect(await all('select from cierre_caja where local_id = $here')).toEqual([])
 })
 
-test('a till that nobody has closed is closed at five in the morning, once nobody works and nothing is owed', async () => {
+const closeAllForgotten =
+  'select private.close_forgotten_tills(id) from private.restaurants_with_forgotten_tills() due (id)'
+
+const ago = (time: string) => `now() - interval '${time}'`
+
+/** Somewhere it is always five. */
+const letItBeFive = () =>
+  all(`update locales set zona_horaria = (select name from pg_timezone_names
+    where name like 'Etc/GMT%' and extract(hour from now() at time zone name) = 5 limit 1) where id = $here`)
+
+test('a till that nobody has closed is closed at five in the morning, after an hour without a sale, once nothing is owed', async () => {
   const till = await open()
   await sell(30)
   await sell(20, 'Tarjeta')
   await sell(5, 'Bizum')
-  const hours = (ago: number) => `now() - interval '${ago} hours'`
   const closeForgotten = async () => {
-    await all(
-      'select private.close_forgotten_tills(id) from private.restaurants_with_forgotten_tills() due (id)',
-    )
+    await all(closeAllForgotten)
     return all(`select apertura_id, cerrado_automaticamente, conteo_caja, total_ventas::float, total_tarjeta::float,
       efectivo_contado::float, diferencia::float from cierre_caja where local_id = $here`)
   }
-  await all(`update apertura_caja set abierto_el = ${hours(9)} where id = '${till}'`)
-  // somewhere it is always five
-  await all(`update locales set zona_horaria = (select name from pg_timezone_names
-    where name like 'Etc/GMT%' and extract(hour from now() at time zone name) = 5 limit 1) where id = $here`)
+  await all(`update apertura_caja set abierto_el = ${ago('9 hours')} where id = '${till}'`)
+  await letItBeFive()
   expect(await closeForgotten()).toEqual([])
 
-  await all(`update pagos set creado_el = ${hours(4)} where local_id = $here`)
+  await all(`update pagos set creado_el = ${ago('50 minutes')} where local_id = $here`)
+  expect(await closeForgotten()).toEqual([])
+  await all(`update pagos set creado_el = ${ago('70 minutes')} where local_id = $here`)
   const [{ id }] = await all<{ id: string }>(`insert into comandas (local_id, tipo, items, creado_el)
-    values ($here, 'Para Llevar', '[{"nombre": "Pizza", "precio_unitario": 10}]', ${hours(4)}) returning id`)
+    values ($here, 'Para Llevar', '[{"nombre": "Pizza", "precio_unitario": 10}]', ${ago('4 hours')}) returning id`)
   expect(await closeForgotten()).toEqual([])
 
   // it was paid, and nobody has said that it was picked up
@@ -309,6 +318,26 @@ test('a till that nobody has closed is closed at five in the morning, once nobod
   expect(await run('select activa from apertura_caja')).toEqual([{ activa: false }])
   expect(await run('select estado, por_servir from comandas')).toEqual([
     { estado: 'listo', por_servir: false },
+  ])
+})
+
+test('of several forgotten tills each has its own cards, and one that was just opened for breakfast stays open', async () => {
+  const tills = { 'Caja 1': '9 hours', Barra: '8 hours', Desayunos: '80 minutes' }
+  for (const [name, opened] of Object.entries(tills)) {
+    const till = await open(name)
+    await all(`update apertura_caja set abierto_el = ${ago(opened)} where id = '${till}'`)
+    await sellAt(name, name === 'Barra' ? 20 : 30, 'Tarjeta')
+  }
+  for (const table of ['pagos', 'comandas'])
+    await all(`update ${table} set creado_el = ${ago('70 minutes')} where local_id = $here`)
+  await letItBeFive()
+  await all(closeAllForgotten)
+  expect(
+    await all(`select terminal_id, total_ventas::float, total_tarjeta::float from cierre_caja
+      where local_id = $here order by terminal_id`),
+  ).toEqual([
+    { terminal_id: 'Barra', total_ventas: 80, total_tarjeta: 20 },
+    { terminal_id: 'Caja 1', total_ventas: 80, total_tarjeta: 30 },
   ])
 })
 

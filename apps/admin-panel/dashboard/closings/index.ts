@@ -1,7 +1,7 @@
 /** The closings of the tills: what each has counted, and the tickets behind it. */
 import { html, nothing } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
-import { closingTicket, salesByWay, signed } from '../../../../domain/tickets/register-tickets.ts'
+import { closingTicket, salesByWay, signed, whoseSales } from '../../../../domain/tickets/register-tickets.ts'
 import { stamp } from '../../../../domain/tickets/texts.ts'
 import { readSettings } from '../../../shared/dining-room/reads.ts'
 import { restaurant } from '../../../shared/dining-room/restaurant.ts'
@@ -107,7 +107,7 @@ function list() {
       ${['Total Vendido', 'Efectivo', 'Tarjeta', 'Bizum/Otros', 'Mesa', 'Llevar', 'Domicilio', 'Cmds'].map(
         words => html`<span class="text-right">${words}</span>`,
       )}
-      <span>Cajero</span><span class="text-right">Dif.</span>
+      <span>Caja · Cajero</span><span class="text-right">Dif.</span>
     </div>
     <ul class="divide-y divide-base-300 border-t border-base-300">${rows.map(closing => html`<li>${row(closing)}</li>`)}</ul>
     <nav class="flex items-center gap-2 border-t border-base-300 p-4" aria-label="Páginas de cierres">
@@ -122,7 +122,7 @@ function list() {
 }
 
 const columns =
-  'grid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-3 px-4 xl:grid-cols-[11.5rem_6rem_repeat(6,minmax(0,1fr))_3rem_minmax(0,1.5fr)_4.5rem]'
+  'grid grid-cols-[minmax(0,1fr)_auto] items-center gap-x-3 px-4 xl:grid-cols-[11.5rem_7rem_repeat(6,minmax(0,1fr))_3rem_minmax(0,1.5fr)_4.5rem]'
 
 /** A closing is told by what was sold. */
 function parts(closing: ClosingOfTill): [string, number | null][] {
@@ -138,7 +138,7 @@ function parts(closing: ClosingOfTill): [string, number | null][] {
 }
 
 function row(closing: ClosingOfTill) {
-  const { id, zona_horaria: timeZone, cajero_nombre, num_comandas } = closing
+  const { id, zona_horaria: timeZone, terminal_id, cajero_nombre, num_comandas } = closing
   const difference = closing.diferencia ?? 0
   const isOpen = closings.unfolded.has(id)
   const place = placeOf(closing)
@@ -157,13 +157,19 @@ function row(closing: ClosingOfTill) {
         </span>
         ${closing.cerrado_automaticamente ? html`<span class="badge badge-sm">Auto</span>` : nothing}
       </span>
-      <span class="money text-right">${amountIn(closing, closing.total_ventas ?? 0)}</span>
+      <span class="text-right">
+        <span class="money block">${amountIn(closing, closing.total_ventas ?? 0)}</span>
+        <span class="block text-xs opacity-75">${whoseSales}</span>
+      </span>
       ${parts(closing).map(
         ([, amount]) =>
           html`<span class="text-right tabular-nums max-xl:hidden">${amountIn(closing, amount ?? 0)}</span>`,
       )}
       <span class="text-right tabular-nums max-xl:hidden">${num_comandas ?? '—'}</span>
-      <span class="truncate max-xl:pl-6 max-xl:text-sm max-xl:opacity-75">${cajero_nombre || '—'}</span>
+      <span class="min-w-0 max-xl:flex max-xl:gap-1 max-xl:pl-6 max-xl:text-sm">
+        <span class="block truncate font-medium">${terminal_id || 'Caja 1'}</span>
+        <span class="block truncate opacity-75">${cajero_nombre || '—'}</span>
+      </span>
       <span
         class="text-right tabular-nums max-xl:text-sm
           ${difference > 0 ? 'font-bold text-success' : difference < 0 ? 'font-bold text-error' : 'opacity-75'}"
