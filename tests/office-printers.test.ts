@@ -79,6 +79,51 @@ test('a printer out of reach leads to its certificate, one without address to th
   await paper.close()
 })
 
+/** As Chrome answers on this device; the printer is reached when the person has had time to read. */
+async function playNetworkPermission(page: Page, state: PermissionState, isReached: () => Promise<boolean>) {
+  await page.evaluate(state => {
+    const { query } = navigator.permissions
+    navigator.permissions.query = async asked =>
+      (asked.name as string) === 'local-network-access'
+        ? ({ state } as PermissionStatus)
+        : query.call(navigator.permissions, asked)
+  }, state)
+  await page.route('**://192.168.7.7/**', async route =>
+    (await isReached())
+      ? route.fulfill({ body: '<response success="true"/>', headers: { 'access-control-allow-origin': '*' } })
+      : route.abort(),
+  )
+}
+
+test('a ticket waits for whoever reads what Chrome asks; after a no, the page says where to allow it', async () => {
+  const bar = card(office, 'Impresora de Barra')
+  await bar.getByLabel('IP / Identificador').fill('192.168.7.7')
+  await playNetworkPermission(office, 'prompt', async () => {
+    await office.waitForTimeout(5000)
+    return true
+  })
+  await bar.getByRole('button', { name: 'Probar' }).click()
+  await office.getByText('pulsa «Permitir»').waitFor()
+  await bar.getByText('✅ Enviado').waitFor()
+  await office.unrouteAll()
+
+  await playNetworkPermission(office, 'denied', async () => false)
+  await bar.getByRole('button', { name: 'Enviado' }).click()
+  await bar.getByText('permite «Acceso a la red local»').waitFor()
+  expect(await office.getByRole('dialog').count()).toBe(0)
+  await office.unrouteAll()
+
+  const till = await openTill(browser, service, id)
+  await playNetworkPermission(till, 'denied', async () => false)
+  await sql(`update locales set config_impresoras = config_impresoras || '{"kitchen": "192.168.7.7"}'`)
+  await till.getByText('Configuración de impresoras actualizada').waitFor()
+  await sendOrder(service, '6', [dish('Pulpo')])
+  await till.getByText('permite «Acceso a la red local»').waitFor()
+  await till.context().close()
+  await sql(`delete from comandas where items::text like '%Pulpo%'`)
+  await sql(`update locales set config_impresoras = config_impresoras || '{"kitchen": "/impresora/cocina"}'`)
+})
+
 test('a printer to which no ticket goes is not called active', async () => {
   const cold = card(office, 'Fríos')
   await cold.getByText('Sin Impresora').waitFor()

@@ -215,3 +215,24 @@ test('a terminal that is set up here takes cards at the till; the key of a servi
   await see(office, 'Clave quitada')
   expect(await keys()).toEqual([])
 })
+
+test('where no terminals are driven, the office says so and the till notes what was charged by hand', async () => {
+  const { id, till } = await openWithTill({})
+  await sql('update locales set es_demo = false where id = $1::text::uuid', id)
+  const office = await openAsOwner({ service, browser }, '#payments', { id })
+  await see(office, 'Este servicio no maneja datáfonos')
+  expect(await office.getByLabel('Terminal ID').count()).toBe(0)
+  await office.getByRole('switch', { name: 'myPOS' }).check()
+  await press(office, 'Guardar Cambios')
+  await sql(
+    `insert into comandas (local_id, mesa_id, items)
+    select local_id, id, '[{"nombre": "Paella", "precio_unitario": 30}]' from mesas
+    where local_id = $1::text::uuid and numero_mesa = '2'`,
+    id,
+  )
+  await till.getByRole('button', { name: /^Mesa 2, .*30/ }).click()
+  await till.getByRole('button', { name: 'myPOS Terminal' }).click()
+  await see(till, '¿Confirmar pago de 30.00€ con myPOS Terminal?')
+  await press(till, 'Cobrar')
+  await see(till, 'Pago registrado correctamente')
+})

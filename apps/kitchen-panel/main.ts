@@ -43,6 +43,7 @@ import { reviveComanda, showHistory } from './history.ts'
 import { closeCocinaModule, openCocinaModule } from './kitchen-module.ts'
 import { orders } from './live.ts'
 import { tellNews } from './news.ts'
+import { askForPassPrinters } from './pass-tickets.ts'
 import { openMesaQuickView } from './quick-view.ts'
 import {
   applyDeviceSettings,
@@ -93,6 +94,7 @@ async function startKitchenDisplay() {
   await loadKitchenReference()
   followChanges()
   hearTill()
+  askForPassPrinters()
   // the ages on the cards; a board that somebody is using keeps still
   setInterval(() => Date.now() - page.lastInteractionAt > 5000 && redraw(), 10_000)
 }

@@ -3,7 +3,7 @@ import { cookingInCourse } from '../../domain/orders/kitchen-steps.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { groupedPassTicket, passTicket, placeCode } from '../../domain/tickets/pass-tickets.ts'
 import { serviceTime } from '../shared/clock.ts'
-import { printWithRetries } from '../shared/printer.ts'
+import { askForPrinter, noPermission, printWithRetries } from '../shared/printer.ts'
 import { showToast } from '../shared/toast.ts'
 import type { Order, Station } from './records.ts'
 import { stationFor } from './selection.ts'
@@ -51,6 +51,11 @@ function printerOf(station?: Station) {
   return speaksEpos && isWanted(station) ? address : undefined
 }
 
+/** The browser's question comes before the first dish is ready. */
+export const askForPassPrinters = () => {
+  for (const station of [undefined, ...page.stationList]) askForPrinter(printerOf(station))
+}
+
 /** A missing printer is told with the first dish, not with every one of the evening. */
 const toldFor = 10 * 60_000
 const told = new Set<string>()
@@ -81,5 +86,7 @@ async function print(address: string, ticket: string, label: string) {
     showToast(`Error ePOS (${result.code}): revisa papel/tapa — ${label}`, 'error')
   else if (result.outcome === 'doubt')
     showToast(`La impresora no ha contestado: mira si ha salido el ticket — ${label}`, 'warning')
+  else if (result.outcome === 'failed' && result.isForbidden)
+    showToast(`No se pudo imprimir: ${noPermission()}`, 'error', 15_000)
   else showToast(`No se pudo imprimir tras ${waits.length + 1} intentos: ${label}`, 'error')
 }

@@ -1,16 +1,17 @@
 /** Sends documents from the page to receipt printers on the restaurant's network. */
+import { patiently } from './toast.ts'
 
 /**
  * What became of a ticket:
  * - `printed`;
  * - `refused`: the printer says why it did not print (no paper, open cover); a person has to see to it;
  * - `failed`: the printer was not reached, so nothing was printed and it may be tried again. With a `status` something
- *   has answered there, which takes no tickets;
+ *   has answered there, which takes no tickets; `isForbidden` when the browser keeps this page away from it;
  * - `doubt`: the printer got the ticket and did not answer. It may have printed: only a person may send it again.
  */
 export type PrintResult =
   | { outcome: 'printed' | 'doubt' }
-  | { outcome: 'failed'; status?: number }
+  | { outcome: 'failed'; status?: number; isForbidden?: true }
   | { outcome: 'refused'; code: string }
 
 interface PrintOptions {
@@ -30,7 +31,9 @@ export async function printToEpson(
   const printer = await reach(address, limit / 2)
   if (!printer) {
     console.warn(`[PRINT] ${address} no responde`)
-    return { outcome: 'failed' }
+    return (await networkPermission()) === 'denied'
+      ? { outcome: 'failed', isForbidden: true }
+      : { outcome: 'failed' }
   }
   try {
     const answer = await fetch(`${printer}${service}?devid=local_printer&timeout=${limit}`, {
@@ -75,14 +78,56 @@ export async function printWithRetries(
 async function reach(address: string, limit: number): Promise<string | undefined> {
   const bare = bareAddress(address)
   const ways = isTrialPrinter(bare) ? [location.origin + bare] : [`https://${bare}`, `http://${bare}`]
+  if ((await networkPermission()) === 'prompt') return reachAfterQuestion(ways)
   for (const printer of ways) {
     try {
-      // any answer will do, also one that the page may not read
-      await fetch(printer + service, { mode: 'no-cors', signal: AbortSignal.timeout(limit) })
-      return printer
+      return await touch(printer, limit)
     } catch {}
   }
 }
+
+/** Any answer will do, also one that the page may not read. */
+async function touch(printer: string, limit: number) {
+  await fetch(printer + service, { mode: 'no-cors', signal: AbortSignal.timeout(limit) })
+  return printer
+}
+
+// ---------------------------------------------------------------- the person's permission
+
+/** Until somebody has read what the browser asks. */
+const questionTakes = 60_000
+
+/**
+ * Chrome asks the person, on each device, whether pages may reach the local network: "prompt" until then. It never asks on pages
+ * without https, and other browsers do not know the question.
+ */
+async function networkPermission() {
+  if (!globalThis.isSecureContext) return
+  const name = 'local-network-access' as PermissionName
+  const permission = await navigator.permissions?.query({ name }).catch(() => null)
+  return permission?.state
+}
+
+/** It comes with whichever request gets to the printer first, which then waits for the answer. */
+const reachAfterQuestion = (ways: string[]) =>
+  patiently(
+    Promise.any(ways.map(printer => touch(printer, questionTakes))).catch(() => undefined),
+    {
+      words: 'Si el navegador pregunta por la red local, pulsa «Permitir»: así salen los tickets',
+      after: 1000,
+    },
+  )
+
+/** Whoever sets a printer up is asked at once, and not when the first order comes. */
+export async function askForPrinter(address: string | null | undefined) {
+  if (address?.trim() && (await networkPermission()) === 'prompt') await reach(address, questionTakes)
+}
+
+/** Where the person gives it after all; whoever reads this may stand at another device. An installed page has no address bar. */
+export const noPermission = () =>
+  `falta permiso para la red local. En la página que imprime, ${matchMedia('(display-mode: standalone)').matches ? 'abre el menú ⋮' : 'pulsa el icono a la izquierda de la dirección'} y permite «Acceso a la red local»`
+
+// ---------------------------------------------------------------- address and answer
 
 /** As it is typed, without what a browser puts around it. */
 export const bareAddress = (address: string) =>

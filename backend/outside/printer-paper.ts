@@ -53,7 +53,47 @@ interface Command {
   text: string
 }
 
-const commandNames = ['text', 'feed', 'cut', 'symbol', 'barcode', 'image', 'sound', 'pulse']
+const aligned = /^(left|center|right)$/
+const flag = /^(true|false)$/
+const number = /^\d+$/
+const colour = /^(none|color_[1-4])$/
+const symbolLevel = /^(level_([lmqh]|[0-8])|default)$/
+
+/** The commands that a printer knows, and what may be said of each. Anything else makes it refuse the whole document. */
+const grammar: Record<string, Record<string, RegExp>> = {
+  text: {
+    align: aligned,
+    font: /^font_[a-e]$/,
+    width: number,
+    height: number,
+    dw: flag,
+    dh: flag,
+    em: flag,
+    ul: flag,
+    reverse: flag,
+    smooth: flag,
+    rotate: flag,
+    color: colour,
+    linespc: number,
+    lang: /^[a-z]{2}(-[a-z]+)?$/,
+    x: number,
+    y: number,
+  },
+  feed: { line: number, unit: number, linespc: number },
+  cut: { type: /^(no_feed|feed|reserve)$/ },
+  symbol: { type: /^\w+$/, level: symbolLevel, width: number, height: number, size: number, align: aligned },
+  barcode: {
+    type: /^\w+$/,
+    hri: /^(none|above|below|both)$/,
+    font: /^font_[a-e]$/,
+    width: number,
+    height: number,
+    align: aligned,
+  },
+  image: { width: number, height: number, color: colour, align: aligned, mode: /^(mono|gray16)$/ },
+  sound: { pattern: /^(none|pattern_([a-e]|10|[1-9])|error|paper_end)$/, repeat: number, cycle: number },
+  pulse: { drawer: /^drawer_[12]$/, time: /^pulse_[1-5]00$/ },
+}
 
 function readCommands(request: string): Command[] {
   const commands: Command[] = []
@@ -67,10 +107,15 @@ function readCommands(request: string): Command[] {
   parser.on('opentag', ({ local, uri, attributes }) => {
     if (uri === namespace && local === 'epos-print') isDocument = isInside = true
     else if (isInside) {
-      if (open || !commandNames.includes(local)) throw new SchemaError(`<${local}> no se entiende`)
-      const values = Object.values(attributes as Record<string, SaxesAttributeNS>)
+      if (open || !Object.hasOwn(grammar, local)) throw new SchemaError(`<${local}> no se entiende`)
+      const values = Object.values(attributes as Record<string, SaxesAttributeNS>).filter(
+        ({ prefix, name }) => prefix !== 'xmlns' && name !== 'xmlns',
+      )
       if (commands.length === mostCommands || values.some(({ value }) => value.length > longestAttribute))
         throw tooLong()
+      const known = grammar[local]
+      const wrong = values.find(({ name, value }) => !Object.hasOwn(known, name) || !known[name].test(value))
+      if (wrong) throw new SchemaError(`<${local} ${wrong.name}="${wrong.value}"> no se entiende`)
       open = {
         name: local,
         attributes: Object.fromEntries(values.map(one => [one.local, one.value])),
@@ -178,7 +223,7 @@ function styleAfter(style: Style, given: Command['attributes']): Style {
     font: given.font ? (given.font === 'font_b' ? 'font_b' : 'font_a') : style.font,
     width: given.dw === 'true' ? 2 : numberOf(given.width, style.width, [1, 8]),
     height: numberOf(given.height, style.height, [1, 8]),
-    em: flag(given.em ?? given.bold, style.em),
+    em: flag(given.em, style.em),
     reverse: flag(given.reverse, style.reverse),
   }
 }

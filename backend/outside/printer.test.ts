@@ -54,7 +54,8 @@ Mesa: 4  4/5/2026, 13:05:00
 2x Pan & <aceite>                    3.50€
   + Sin sal
 1x Solomillo al foie con reducción de Pedro Ximé
-nez 24.00€
+nez
+                                    24.00€
 ----------------------------------------
 
 TOTAL: 27.50€
@@ -159,7 +160,15 @@ describe('sending', () => {
     await stop({ coverOpen: true })
     expect(await printToEpson(kitchen, document)).toEqual({ outcome: 'refused', code: 'EPTR_COVER_OPEN' })
     await stop({})
-    for (const wrong of ['<text>a & b</text>', '<barcode type="ean13">no es un número</barcode>'])
+    for (const wrong of [
+      '<text>a & b</text>',
+      '<barcode type="ean13">no es un número</barcode>',
+      '<text bold="true">MESA 4</text>',
+      '<text constructor="1">MESA 4</text>',
+      '<sound layout="1" count="1"/>',
+      '<cut type="full"/>',
+      '<beep/>',
+    ])
       expect(await printToEpson(kitchen, wrong)).toMatchObject({ code: 'SchemaError' })
     expect((await state()).tickets).toHaveLength(before)
     expect(await printToEpson(`http://${kitchen}`, document)).toEqual({ outcome: 'printed' })

@@ -75,6 +75,7 @@ const publicSettings = ({ settings, tokens }: Ground) => ({
   trialStreets: !settings.mapsBrowserKey && settings.trialPrinters,
   trialAi: settings.trialPrinters,
   trialCards: settings.trialPrinters,
+  cardTerminals: settings.cardService ? 'real' : settings.trialPrinters ? 'trial' : 'none',
   whatsAppUrl: settings.whatsAppUrl ?? '',
   recipePhotoUrl: settings.recipePhotoUrl ?? '',
   privacyUrl: settings.privacyUrl,

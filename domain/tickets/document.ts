@@ -42,7 +42,7 @@ export const cut = (): Part => ({ xml: '<cut type="feed"/>' })
 /** Opens the cash drawer that is wired to the printer. */
 export const pulse = (): Part => ({ xml: '<pulse drawer="drawer_1" time="pulse_100"/>' })
 
-export const sound = (): Part => ({ xml: '<sound layout="1" count="1"/>' })
+export const sound = (): Part => ({ xml: '<sound pattern="pattern_a" repeat="1"/>' })
 
 /** A QR code; `size` is the width of one of its squares. */
 export const qrCode = (text: string, size: 4 | 5 | 6, level: 'default' | 'level_m' = 'default'): Part => ({

@@ -1,5 +1,6 @@
 /** How the restaurant takes money: what this device's till offers, and the services and terminals for cards. */
 import { html, nothing } from 'lit-html'
+import { drivesTerminal } from '../../shared/card-terminals.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
 import { choice, toggle } from '../../shared/kit/index.ts'
@@ -122,7 +123,18 @@ const terminal = () =>
     'mypos_enabled',
     'myPOS',
     'Terminal de Pago',
-    html`
+    drivesTerminal(restaurant.row?.es_demo === true) ? terminalFields() : notDriven,
+  )
+
+const notDriven = html`<p class="flex items-center gap-3 rounded-field bg-base-200 px-4 py-3 text-sm" role="status">
+  ${icon('info')}
+  <span class="min-w-0">
+    Este servicio no maneja datáfonos: marca el importe en el terminal y, cuando el cliente haya pagado, regístralo en la
+    caja con «myPOS Terminal».
+  </span>
+</p>`
+
+const terminalFields = () => html`
       ${terminalStatus()}
       ${choice(form, 'mypos_model', {
         label: 'Modelo de Terminal',
@@ -144,8 +156,7 @@ const terminal = () =>
           <li>Pégalos aquí y activa el interruptor.</li>
           <li>Desde entonces, el botón «myPOS» de la caja envía los cobros al terminal.</li>
         </ol>
-      </details>`,
-  )
+      </details>`
 
 /** Of what is typed, so that it can be followed until all is there. */
 function terminalStatus() {
@@ -181,5 +192,7 @@ const phone = () =>
     html`<p class="text-sm">
         Convierte cualquier Android o iPhone compatible en un datafono sin hardware adicional.
       </p>
-      <p class="text-sm opacity-75">Requisito: Zantivo App v1.2+</p>`,
+      <p class="text-sm opacity-75">
+        La tarjeta la cobra la app de tu proveedor de pagos en el móvil; aquí se registra el cobro.
+      </p>`,
   )

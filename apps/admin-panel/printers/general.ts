@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { confirmDelete, isBusy, submits, text } from '../../shared/kit/index.ts'
 import { saveButton, savePageForm, smallForm } from '../../shared/kit/page-form.ts'
+import { askForPrinter } from '../../shared/printer.ts'
 import { changeRestaurant, restaurant } from '../restaurant.ts'
 import { printerCard } from './card.ts'
 import { type SilentPrinter, withoutEpos } from './silent-printer.ts'
@@ -57,11 +58,12 @@ const store = (kind: Kind, typed: { alias?: string; address?: string; epos?: boo
   }))
 
 /** With a new address goes the mode that stands beside it: a printer that has just been set up prints. */
-export const saveGlobalPrinter = (kind: Kind) => {
+export const saveGlobalPrinter = async (kind: Kind) => {
   const form = formOf(kind)
-  return savePageForm(form, typed =>
+  const isStored = await savePageForm(form, typed =>
     store(kind, typed.address === undefined ? typed : { ...typed, epos: form.values.epos }),
   )
+  if (isStored) askForPrinter(form.values.address)
 }
 
 /** Those that have an address and print nothing all the same. */

@@ -5,6 +5,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { submits, text } from '../../shared/kit/index.ts'
 import { saveButton, savePageForm, smallForm } from '../../shared/kit/page-form.ts'
+import { askForPrinter } from '../../shared/printer.ts'
 import { showToast } from '../../shared/toast.ts'
 import { type Station, stations } from '../catalogue.ts'
 import { printerCard } from './card.ts'
@@ -47,8 +48,9 @@ export async function saveStationPrinter(id: string) {
     impresora_activa: address !== '',
     impresora_epos: form.values.epos,
   }
-  if (await savePageForm(form, () => changeStation(id, changes, 'Error al guardar IP')))
-    showToast(address ? `IP "${address}" guardada ✓` : 'Impresora desvinculada ✓')
+  if (!(await savePageForm(form, () => changeStation(id, changes, 'Error al guardar IP')))) return
+  showToast(address ? `IP "${address}" guardada ✓` : 'Impresora desvinculada ✓')
+  askForPrinter(address)
 }
 
 const triedOf = (station: Station): Tried => {

@@ -7,6 +7,7 @@ import { serviceTime } from '../../shared/clock.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { askText, deleteRow, listView, newList, once, submits, text, toggle } from '../../shared/kit/index.ts'
 import { saveButton, savePageForm, smallForm } from '../../shared/kit/page-form.ts'
+import { askForPrinter } from '../../shared/printer.ts'
 import { showToast } from '../../shared/toast.ts'
 import { page } from '../state.ts'
 import { authorizeButton, sendEposTestPrint, type Tried, trialButton, trialOutcome } from './trial.ts'
@@ -42,7 +43,9 @@ export async function saveTerminalConfig(id: string) {
     else terminals.rows = terminals.rows?.map(one => (one.id === id ? { ...one, ...changes } : one)) ?? null
     return !error
   })
-  if (isStored) showToast('Caja actualizada correctamente')
+  if (!isStored) return
+  showToast('Caja actualizada correctamente')
+  askForPrinter(terminalWith(id)?.impresora_ip)
 }
 
 const triedOf = (terminal: Terminal): Tried => {

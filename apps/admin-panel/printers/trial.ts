@@ -59,8 +59,8 @@ export const sendEposTestPrint = ({ card, name, label, address }: Omit<Tried, 'e
     outcomes.set(card, { address, button: buttons[result.outcome], reason })
     // the printer took its time, and the person may be at something else by now
     const isWaitedFor = page.entry?.key === 'printers'
-    if (isWaitedFor && result.outcome === 'failed' && !result.status && !isTrialPrinter(ip))
-      openSafariPrinterAuth(ip, name, `${reason}.`)
+    const isSilent = result.outcome === 'failed' && !result.status && !result.isForbidden
+    if (isWaitedFor && isSilent && !isTrialPrinter(ip)) openSafariPrinterAuth(ip, name, `${reason}.`)
   })
 
 const reasonOf = (ip: string, result: PrintResult) =>

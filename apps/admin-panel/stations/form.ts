@@ -11,6 +11,7 @@ import {
   text,
   toggle,
 } from '../../shared/kit/index.ts'
+import { askForPrinter } from '../../shared/printer.ts'
 import { categories, stations } from '../catalogue.ts'
 import { colourField } from '../colour-field.ts'
 import { page } from '../state.ts'
@@ -58,6 +59,7 @@ export async function openStationModal(id?: string) {
       }),
   })
   if (stored || form.refusal) stations.load()
+  if (stored && form.values.impresora_activa) askForPrinter(form.values.impresora_ip)
 }
 
 const isThere = (id: string) => !categories.rows || categories.rows.some(category => category.id === id)

@@ -1,5 +1,6 @@
 /** Starts what prints by itself, and what the printers need for it. */
 import { afterLoading } from '../../shared/dining-room/data.ts'
+import { askForPrinters } from '../../shared/dining-room/printers.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { prepareLogoRaster } from '../../shared/printing/logo.ts'
 import { device } from '../device.ts'
@@ -26,7 +27,10 @@ function followSettings() {
   afterLoading(() => {
     prepareLogoRaster(restaurant.logoUrl)
     const now = JSON.stringify(restaurant.printers)
-    if (now !== known) mostrarNotificacion('🖨️ Configuración de impresoras actualizada')
+    if (now !== known) {
+      mostrarNotificacion('🖨️ Configuración de impresoras actualizada')
+      askForPrinters()
+    }
     known = now
   })
 }

@@ -5,6 +5,7 @@ import { serviceTime } from '../../shared/clock.ts'
 import { barPrinter, kitchenPrinter } from '../../shared/dining-room/printers.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { newForm, openForm, text, toggle } from '../../shared/kit/index.ts'
+import { askForPrinter } from '../../shared/printer.ts'
 import { device, nameTerminal } from '../device.ts'
 import { checkAperturaCaja } from '../register/session.ts'
 
@@ -163,6 +164,7 @@ function saveTerminalSetup({ name, ip, double_copy }: Setup, before: Setup) {
   const address = ip.trim()
   nameTerminal(name.trim() || 'Caja 1')
   saveHere({ ip: address, epos: true, double_copy })
+  askForPrinter(address)
   // under another name it may be a till whose printer is set already
   const isSet = address !== before.ip || double_copy !== before.double_copy
   void _syncTerminalToBackend(

@@ -8,7 +8,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { cardIsRead } from '../../shared/dining-room/data.ts'
 import { printOrders } from '../../shared/dining-room/print-order.ts'
-import { printsForKitchen } from '../../shared/dining-room/printers.ts'
+import { askForPrinters, printsForKitchen } from '../../shared/dining-room/printers.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { liveRows } from '../../shared/live-rows.ts'
@@ -71,6 +71,11 @@ export const failedOrders = () =>
     : []
 
 export function followUnprinted() {
+  // another till prints while the person here reads the browser's question
+  hasFailed = true
+  askForPrinters().then(() => {
+    hasFailed = false
+  })
   unprinted.onNews((before, now) => {
     if (now && !now.impresa && now.ultimo_error_impresion && !before?.ultimo_error_impresion)
       playChime(0, 0.6, 1.2)

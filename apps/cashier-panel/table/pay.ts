@@ -1,6 +1,7 @@
 /** The ways of paying at the table, and the amount that the guest is asked for. */
 import { html, nothing } from 'lit-html'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
+import { drivesTerminal } from '../../shared/card-terminals.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { pointsFor } from '../../shared/dining-room/points-for.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
@@ -100,6 +101,8 @@ export function payButtons() {
       ${icon(sign)}<span class="line-clamp-2 wrap-anywhere">${words}</span>
     </button>`
   const by = (method: string) => () => pay(checkout => openSimplePayModal(method, checkout))
+  const isDriven = drivesTerminal(restaurant.isDemo)
+  const terminal = isDriven ? () => pay(openMyPOSPayment) : by('myPOS Terminal')
   return html`<div id="checkout-actions-container" class="grid grid-cols-[repeat(auto-fit,minmax(5.5rem,1fr))] gap-2" role="group" aria-label="MÉTODO DE PAGO">
     ${paymentMethods().map(method => {
       const [sign, look] = looks[method.toLowerCase()] ?? ['account_balance_wallet', '']
@@ -107,7 +110,7 @@ export function payButtons() {
     })}
     ${stripe_enabled ? way('STRIPE TERMINAL', 'contactless', by('Stripe Terminal')) : nothing}
     ${way('TARJETA REGALO', 'redeem', () => pay(openRegaloRedeemModal, { orNothing: true }), '', !visit?.isCurrent)}
-    ${mypos_enabled && mypos_tid ? way('myPOS Terminal', 'point_of_sale', () => pay(openMyPOSPayment)) : nothing}
+    ${mypos_enabled && (mypos_tid || !isDriven) ? way('myPOS Terminal', 'point_of_sale', terminal) : nothing}
     ${nfc_enabled ? way('TAP TO PAY / NFC', 'contactless', by('NFC / Tap to Pay')) : nothing}
   </div>`
 }

@@ -33,6 +33,8 @@ export interface BackendSettings {
   trialAi?: boolean
   /** Where a restaurant has no key for card payments, a trial card page takes them. */
   trialCards?: boolean
+  /** Whether the service puts amounts on card terminals by itself; at the one on trial only demos are paid. */
+  cardTerminals?: 'real' | 'trial' | 'none'
   /** Where a conversation on WhatsApp opens; empty for its usual address. */
   whatsAppUrl?: string
   recipePhotoUrl?: string

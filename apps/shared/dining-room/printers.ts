@@ -1,7 +1,7 @@
 /** The printers of the restaurant, and the way to them. Only those that take such documents count. */
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { type Part, ticketDocument } from '../../../domain/tickets/document.ts'
-import { type PrintResult, printToEpson, printWithRetries } from '../printer.ts'
+import { askForPrinter, noPermission, type PrintResult, printToEpson, printWithRetries } from '../printer.ts'
 import { restaurant, stationsOf } from './restaurant.ts'
 
 const named = (place: 'kitchen' | 'bar') =>
@@ -26,6 +26,12 @@ export function printersOf(dish: OrderLine) {
 
 /** Some kitchens work with screens alone. */
 export const printsForKitchen = () => Boolean(kitchenPrinter() ?? barPrinter() ?? printerStations()[0])
+
+/** The browser's question comes while nobody waits for a ticket. */
+export const askForPrinters = () =>
+  Promise.all(
+    [kitchenPrinter(), barPrinter(), ...printerStations().map(({ address }) => address)].map(askForPrinter),
+  )
 
 /** How long the kitchen's tickets wait before each further try. */
 export const kitchenWaits = [2000, 5000]
@@ -54,5 +60,6 @@ export function problemOf(address: string, result: PrintResult) {
   if (result.outcome === 'refused')
     return `IP ${address} rechazó la impresión: ${reasons[result.code] ?? result.code}`
   if (result.outcome === 'doubt') return `IP ${address} no ha contestado: mira si ha salido el ticket`
+  if (result.outcome === 'failed' && result.isForbidden) return `IP ${address} no responde: ${noPermission()}`
   return `IP ${address} no responde`
 }

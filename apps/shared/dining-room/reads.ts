@@ -21,7 +21,7 @@ export const readSettings = () =>
     backendClient
       .from('locales')
       .select(
-        'nombre, logo_url, zona_horaria, datos_fiscales, config_fiscal, config_impresoras, modo_comandero',
+        'nombre, es_demo, logo_url, zona_horaria, datos_fiscales, config_fiscal, config_impresoras, modo_comandero',
       )
       .eq('id', here()),
     ([settings]) => settings && keepSettings(settings),
@@ -105,6 +105,7 @@ export const readCard = () => ({
 type Settings = Pick<
   Rows['locales'],
   | 'nombre'
+  | 'es_demo'
   | 'logo_url'
   | 'zona_horaria'
   | 'datos_fiscales'
@@ -117,6 +118,7 @@ function keepSettings(settings: Settings) {
   const { nombre, logo_url, zona_horaria, datos_fiscales, config_fiscal, config_impresoras, modo_comandero } =
     settings
   restaurant.name = nombre ?? ''
+  restaurant.isDemo = settings.es_demo
   restaurant.logoUrl = logo_url ?? ''
   restaurant.timeZone = zona_horaria
   // the office sets the tax among the fiscal settings; only older data have it here

@@ -19,6 +19,7 @@ export const restaurant = {
   /** Every read, write and channel is limited to it. */
   id: '',
   name: '',
+  isDemo: false,
   logoUrl: '',
   /** Its clock; until it is read, the device's. */
   timeZone: undefined as string | undefined,

@@ -102,24 +102,23 @@ const notSent = html`
 
 // ---------------------------------------------------------------- paying
 
-/** The terminal is not driven from here: the waiter charges the card on it and the payment is registered. */
-export function processTerminalPayment(terminal: keyof typeof terminals) {
+/** The terminal is not driven from here: the waiter charges the card on it and then says so. */
+export const processTerminalPayment = (terminal: keyof typeof terminals) => {
   const name = terminals[terminal]
-  return pay(`Tarjeta (${name})`, async () => {
-    alert(`Conectando con terminal ${name}... \n(Simulación: El terminal está procesando el pago)`)
-    await new Promise(resolve => setTimeout(resolve, 1500))
-  })
+  return pay(`Tarjeta (${name})`, ({ amount }) =>
+    alert(`Cobra ${formatPrice(amount)} en «${name}». Cuando el cliente haya pagado, confírmalo aquí.`),
+  )
 }
 
 export const confirmPaymentMethod = (method: string) => pay(method)
 
-async function pay(method: string, takeCard?: () => Promise<void>) {
+async function pay(method: string, takeCard?: (bill: Bill) => void) {
   const checkout = shown
   if (checkout?.step !== 'choosing' || mustWait(checkout.table.id)) return
   checkout.method = method
   goTo(checkout, 'agreeing')
   const bill = await billAsShown(checkout)
-  if (bill) await takeCard?.()
+  if (bill) takeCard?.(bill)
   if (bill && isAgreed(checkout, bill)) await register(checkout, bill)
   else goTo(checkout, 'choosing')
 }

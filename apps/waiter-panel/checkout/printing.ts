@@ -7,7 +7,7 @@ import { barPrinter, kitchenPrinter } from '../../shared/dining-room/printers.ts
 import { resendOrders } from '../../shared/dining-room/resend.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { once } from '../../shared/kit/index.ts'
-import { printToEpson } from '../../shared/printer.ts'
+import { noPermission, printToEpson } from '../../shared/printer.ts'
 import { selectedTable } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
 
@@ -15,12 +15,14 @@ export async function printSaleTicket(lines: OrderLine[], table: string, method:
   const address = barPrinter() ?? kitchenPrinter()
   if (!address) return console.warn('[PRINT] No hay impresora ePOS configurada para tickets')
   const sale = { lines, table, method, design: restaurant.ticketDesign, symbol: currency().symbol }
-  const { outcome } = await printToEpson(address, saleTicket(sale, new Date(serviceTime())))
+  const result = await printToEpson(address, saleTicket(sale, new Date(serviceTime())))
   console.info(
-    outcome === 'printed'
+    result.outcome === 'printed'
       ? `[PRINT] Ticket de venta enviado a ${address}`
       : '[PRINT] No se pudo imprimir ticket de venta',
   )
+  if (result.outcome === 'failed' && result.isForbidden)
+    waiterToast(`⚠️ El ticket no ha salido: ${noPermission()}`, 15_000)
 }
 
 export const reenviarComandaCamarero = () =>
