@@ -123,6 +123,8 @@ test('an owner makes a restaurant, and comes back with the master PIN: after log
   })
   await press(phone, '← Cerrar sesión')
   await press(phone, 'Cerrar sesión')
+  await phone.waitForURL(`${service.url}/`)
+  await phone.goto(`${service.url}/admin-panel/login`)
   await see(phone, 'Continuar con Google')
 })
 
@@ -338,7 +340,12 @@ test('the page opens where the device was left', async () => {
       shows: 'Acceso de empleados',
     },
     { left: { pendingOnboardingData: '{no' }, shows: 'Continuar con Google', keeps: {} },
+    {
+      left: { pendingOnboardingData: '{"nombre":"A medias"}', admin_local_id: ines },
+      shows: 'Continuar con Google',
+    },
     { left: { admin_local_id: 'global' }, shows: 'Continuar con Google' },
+    { left: { admin_local_id: 'global', current_local_id: ines }, shows: 'Casa Inés' },
   ]
   const page = await openLogin()
   for (const { left, tab = {}, search = '', shows, keeps } of cases) {

@@ -59,4 +59,12 @@ test('a campaign from a template reaches a customer, who then leaves the list', 
   const after = await openOffice({ service, browser }, '#marketing/campanas', { id })
   await after.getByRole('definition').filter({ hasText: /^1$/ }).nth(1).waitFor()
   await expect.poll(() => after.getByRole('definition').allTextContents()).toEqual(['1', '0%', '1'])
+
+  // a mail that is designed waits until it is used
+  await after.getByRole('button', { name: 'Promo', exact: true }).click()
+  await after.getByLabel('Asunto').fill('Solo hoy')
+  await after.getByRole('button', { name: 'Cerrar', exact: true }).click()
+  await after.getByRole('button', { name: 'Seguir con tu email' }).click()
+  await expect.poll(() => after.getByLabel('Asunto').inputValue()).toBe('Solo hoy')
+  await after.frameLocator('iframe').getByText('DESCUENTO').first().waitFor()
 }, 90_000)

@@ -70,6 +70,12 @@ export function rememberRestaurant(id: string) {
   localStorage.setItem('admin_local_id', id)
 }
 
+/** The restaurant that the office opened last here. Whoever looks at all of them together has come from one. */
+export function rememberedRestaurant() {
+  const id = localStorage.getItem('admin_local_id')
+  return id === 'global' ? localStorage.getItem('current_local_id') : id
+}
+
 export function sessionOf(person: Person, restaurant: SessionRestaurant): StaffSession {
   const rol = person.rol ?? ''
   return {

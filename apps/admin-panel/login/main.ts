@@ -7,7 +7,7 @@ import { afterDrawing, startDrawing } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { addressOf } from '../../shared/panels.ts'
 import { canKeep } from '../../shared/phone-memory.ts'
-import { session } from '../../shared/session.ts'
+import { rememberedRestaurant, session } from '../../shared/session.ts'
 import { hearReturningLinks } from '../../shared/shell.ts'
 import { signedInEmail, signOut } from './account.ts'
 import { comeBackFromGoogle, handleAuthDeepLink } from './google.ts'
@@ -50,6 +50,8 @@ async function start() {
   page.handedRight = address.searchParams.get('acceso')
   if ((waitingRestaurant() || page.invitation) && email) return enterAsOwner(email)
   if (page.invitation) return show('register')
+  // it is made by whoever signs in now, whichever restaurant this browser has known
+  if (waitingRestaurant() && !address.searchParams.has('local')) return show('login')
   // the back office leads here for another master PIN
   const pinOf = address.searchParams.get('pin_maestro')
   if (pinOf && (await openPinPadOf(pinOf)) === 'open') return show('lost-pin')
@@ -82,7 +84,7 @@ function bindDevice() {
 /** Shows the PIN pad, or on a device that no owner has used, the way to it; false when the page has to go on. */
 async function openRestaurantOfDevice(email: string | null) {
   const bound = localStorage.getItem('zv_device_local_id')
-  const chosen = localStorage.getItem('admin_local_id')
+  const chosen = rememberedRestaurant()
   if (bound && !chosen && !email) {
     page.employeesOf = bound
     show('login')

@@ -2,7 +2,7 @@
 import { backendClient } from '../../shared/backend/index.ts'
 import { whomToAsk } from '../../shared/closed.ts'
 import { addressOf } from '../../shared/panels.ts'
-import { manager, rememberRestaurant } from '../../shared/session.ts'
+import { manager, rememberedRestaurant, rememberRestaurant } from '../../shared/session.ts'
 import { readRestaurants } from '../restaurants/mine.ts'
 import { signedInEmail, signOut } from './account.ts'
 import { enterAs, openPinPad } from './pin-pad.ts'
@@ -25,10 +25,8 @@ export async function enterAsOwner(email: string): Promise<void> {
     return tellTrouble('No se pudieron leer tus restaurantes', [error.message], () => enterAsOwner(email))
   if (page.invitation && !restaurants.some(({ id }) => id === page.invitation)) return askToConfirm(email)
   if (restaurants.length) {
-    const remembered = ['admin_local_id', 'current_local_id', 'zv_device_local_id'].map(key =>
-      localStorage.getItem(key),
-    )
-    const id = page.invitation ?? remembered.find(Boolean)
+    const known = ['current_local_id', 'zv_device_local_id'].map(key => localStorage.getItem(key))
+    const id = page.invitation ?? [rememberedRestaurant(), ...known].find(Boolean)
     const restaurant = restaurants.find(one => one.id === id) ?? restaurants[0]
     localStorage.setItem('zv_role', restaurant.isOwn ? 'owner' : 'encargado')
     page.restaurant = restaurant

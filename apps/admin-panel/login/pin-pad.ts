@@ -204,5 +204,5 @@ async function leaveRestaurant() {
     localStorage.removeItem(key)
   await signOut()
   sessionStorage.clear()
-  location.assign('/admin-panel/login')
+  location.assign('/')
 }

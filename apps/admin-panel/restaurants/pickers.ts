@@ -55,17 +55,16 @@ function choices(add: string, leave = () => {}) {
     return html`<p class="flex items-center gap-3 py-6" role="status">
     <span class="loading loading-spinner"></span> Sincronizando tus restaurantes...
   </p>`
-  if (!rows.length) return html`<p>${noneFound}</p>`
+  const more = html`<button class="btn btn-ghost btn-lg btn-block justify-start text-base" @click=${_addNewLocal}>
+    ${icon('add_business')} ${add}
+  </button>`
+  if (!rows.length) return html`<p>${noneFound}</p>${more}`
   return html`<ul id="local-list" class="grid gap-2 pb-3">
     ${rows.length > 1 ? together(leave) : nothing}
     ${rows.map(restaurant => html`<li>${choice(restaurant, leave)}</li>`)}
     ${
       rows.some(one => one.isOwn)
-        ? html`<li class="mt-1 border-t border-base-300 pt-3">
-            <button class="btn btn-ghost btn-lg btn-block justify-start text-base" @click=${_addNewLocal}>
-              ${icon('add_business')} ${add}
-            </button>
-          </li>`
+        ? html`<li class="mt-1 border-t border-base-300 pt-3">${more}</li>`
         : nothing
     }
   </ul>`

@@ -15,6 +15,9 @@ export const amountIn = (typed: string) => roundMoney(Math.max(0, numberIn(typed
 
 export const percentageIn = (typed: string) => Math.min(100, Math.max(0, numberIn(typed) || 0))
 
+/** More than this is a slip of the finger. Most currencies need millions for a month's wage. */
+const largest = () => (['EUR', 'USD', 'GBP'].includes(currency().code) ? 100_000 : 99_999_999)
+
 interface NumberField {
   label: string
   placeholder?: string
@@ -29,7 +32,7 @@ interface NumberField {
 export const numberField = <Values>(
   form: Form<Values>,
   name: Holding<Values, string>,
-  { least = 0, most = 100_000, whole = false, ...field }: NumberField,
+  { least = 0, most = largest(), whole = false, ...field }: NumberField,
 ) =>
   text(form, name, {
     ...field,

@@ -4,7 +4,15 @@ import { framed, mailTemplates } from '../../../../domain/mail-templates.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { icon } from '../../../shared/icon.ts'
-import { busyLabel, longText, newForm, once, openDialog, text } from '../../../shared/kit/index.ts'
+import {
+  busyLabel,
+  confirmDelete,
+  longText,
+  newForm,
+  once,
+  openDialog,
+  text,
+} from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
 import { club } from '../club.ts'
@@ -26,12 +34,28 @@ export const mailing = () => html`
       ${audience()}
     </div>
     <div class="flex flex-wrap gap-2">
-      ${templates(template => {
-        selectEmailTemplate(template)
-        openMailing()
-      })}
+      ${isBlank(mail.markup) ? beginnings() : begun()}
     </div>
   </section>`
+
+const beginnings = () =>
+  templates(template => {
+    selectEmailTemplate(template)
+    openMailing()
+  })
+
+/** What was written or generated waits here, whichever way its dialog was left. */
+const begun = () => html`
+  <button
+    class="btn btn-ghost"
+    @click=${async () => {
+      if (!(await confirmDelete('¿Borrar el email que has preparado?', '✉️', 'Borrar'))) return
+      form.values.asunto = ''
+      putMarkup(mail, '')
+      redraw()
+    }}
+  >Empezar otro</button>
+  <button class="btn btn-primary" @click=${openMailing}>${icon('edit')} Seguir con tu email</button>`
 
 const audience = () =>
   club.figures ? html`<p>Audiencia: <b>${club.figures.socios} clientes</b></p>` : nothing
@@ -95,6 +119,7 @@ async function openMailing() {
 function keep() {
   mail.markup = markupIn(mail)
   mail.body = null
+  redraw()
 }
 
 const generateMailingWithAI = () =>
