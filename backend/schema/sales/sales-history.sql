@@ -168,8 +168,8 @@ begin
 end $$;
 
 /**
- * The last sales whose ticket has this number: "107", "2026/0107" and "001-2026/0107" all find it, also when it is the
- * number of a correction.
+ * The last sales whose ticket's number contains what is typed. One that has just this number is always among them: "107",
+ * "2026/0107" and "001-2026/0107" all find it, also when it is the number of a correction.
  */
 create function public.buscar_ticket(p_locales uuid[], p_numero text) returns jsonb
   language plpgsql stable security definer set search_path = '' as $$
@@ -183,12 +183,19 @@ begin
         and c.numero_ticket = case when length(digits) < 10 then digits::integer end
       join public.tickets_fiscales t on t.id = c.rectifica_id
       where s.local_id = any (p_locales)
-    ), named as materialized (
-      select * from public.pagos p
+    ), whole as (
+      select id, local_id, creado_el, anulado_el, 1 as rank from public.pagos
       where local_id = any (p_locales) and private.end_of_number(numero_ticket) = any (array(select digits) || array(
           select c.digits from corrected c))
         and (private.end_of_number(numero_ticket) = digits or ticket_fiscal_id in (select id from corrected))
       order by creado_el desc limit 20
+    ), parts as (
+      select id, local_id, creado_el, anulado_el, 2 from public.pagos
+      where local_id = any (p_locales) and numero_ticket ilike private.containing(p_numero)
+      order by creado_el desc limit 20
+    ), named as materialized (
+      select * from whole union all select * from parts where id not in (select id from whole)
+      order by rank, creado_el desc limit 20
     )
     select coalesce(jsonb_agg(sale order by sale ->> 'movido_el' desc), '[]')
     -- worked out for each payment: joined with all of them, every sale ever made would be read

@@ -147,8 +147,8 @@ test('an evening shows each payment once, what was given back, and what was neve
   expect(await read({ p_texto: '20,10' })).toEqual([])
   expect(await read({ p_texto: '%' })).toEqual([])
 
-  // by its own number, and by that of its correction
-  for (const p_numero of ['2', '/0003'])
+  // by its own number, by that of its correction, and by a part of it
+  for (const p_numero of ['2', '/0003', '/000'])
     expect(
       told(
         await call('buscar_ticket', { p_locales: `{${restaurant}}` as unknown as string[], p_numero }, owner),
