@@ -3128,6 +3128,13 @@ export interface Functions {
     }
     answer: null
   }
+  rpc_soltar_reparto: {
+    args: {
+      p_comanda_id: string | null
+      p_repartidor: string | null
+    }
+    answer: Rows['comandas']
+  }
   rpc_unirse_mesa: {
     args: {
       p_nombre: string | null

@@ -53,7 +53,7 @@ export async function shutOut({ id, title, question, button, isOut }: Leaver) {
     doing: 'Retirando…',
     save,
     fields: () => html`
-      <p class="wrap-anywhere">${question}</p>
+      <p class="wrap-anywhere whitespace-pre-line">${question}</p>
       ${choices(form, 'managing', {
         label: 'Retirar también estos PIN de encargado',
         hint: 'Los marcados dejan de valer en todos los dispositivos.',

@@ -1,9 +1,10 @@
 /** The restaurant's staff, from which all of this view is drawn. */
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { deleteRow, newList } from '../../shared/kit/index.ts'
+import { deleteRow, newList, once } from '../../shared/kit/index.ts'
 import { shutOut } from '../shut-out.ts'
 import { page } from '../state.ts'
+import { openDeliveriesOf } from './deliveries.ts'
 
 export type Employee = Omit<Rows['employees'], 'pin'>
 
@@ -47,8 +48,11 @@ export async function takePinsBack({ id, nombre }: { id: string; nombre: string 
 
 /** Whoever managed may know more PINs than the own one, which the owner takes back with it. */
 export async function deleteEmployee(id: string) {
-  const question = '¿Eliminar este empleado? Esta acción no se puede deshacer.'
   const employee = staff.rows?.find(one => one.id === id)
+  const question = [
+    ...((await once(id, () => openDeliveriesOf(id))) ?? []),
+    '¿Eliminar este empleado? Esta acción no se puede deshacer.',
+  ].join('\n\n')
   if (!page.isOwnersAccount || !employee || !isManager(employee))
     return deleteRow('employees', id, question, staff)
   const isGone = await shutOut({ id, title: employee.nombre, question, button: 'Eliminar' })

@@ -9,6 +9,7 @@ import { icon } from '../../shared/icon.ts'
 import { isBusy, openDialog } from '../../shared/kit/index.ts'
 import { openTakeawayModal, wallClock, wallClockAt } from '../takeaway/index.ts'
 import {
+  canChangeRider,
   codeOf,
   type Handover,
   handoverOf,
@@ -28,6 +29,7 @@ import {
   _endLongPress,
   _shipDeliveryOrder,
   _startLongPress,
+  freeOfRider,
 } from './steps.ts'
 import { orderOnBoard } from './still.ts'
 import { _sendTakeawayWhatsApp, canBeTold } from './whatsapp.ts'
@@ -165,8 +167,14 @@ const mainButton = ({ id }: Order, words: unknown, use: (id: string) => unknown,
 
 const others = (order: Order) => html`
   ${canBeTold(order) ? smallButton('chat', 'Enviar WhatsApp', () => _sendTakeawayWhatsApp(order.id), 'text-success') : nothing}
-  <span class="contents @max-xs:hidden">${changes(order)}</span>
-  <span class="contents @xs:hidden">${smallButton('more_vert', 'Más', () => showChanges(order))}</span>`
+  ${
+    canChangeRider(order)
+      ? more(order)
+      : html`<span class="contents @max-xs:hidden">${changes(order)}</span>
+          <span class="contents @xs:hidden">${more(order)}</span>`
+  }`
+
+const more = (order: Order) => smallButton('more_vert', 'Más', () => showChanges(order))
 
 const changes = ({ id }: Order) => html`
   ${smallButton('edit', 'Editar', () => _editTakeawayOrder(id))}
@@ -176,7 +184,7 @@ const changes = ({ id }: Order) => html`
 const smallButton = (sign: string, words: string, use: () => unknown, look = '') => html`
   <button class="btn size-12 px-0 ${look}" aria-label=${words} title=${words} @click=${use}>${icon(sign)}</button>`
 
-/** In a narrow column they have no place on the card. */
+/** In a narrow column they have no place on the card, nor beside a rider. */
 const showChanges = (order: Order) =>
   openDialog(close => {
     const button = (sign: string, words: string, use: (id: string) => unknown) => html`
@@ -193,6 +201,7 @@ const showChanges = (order: Order) =>
       close,
       body: html`<div class="grid gap-3">
         ${button('edit', 'Editar', _editTakeawayOrder)} ${button('receipt_long', 'Imprimir proforma', _printOrderProforma)}
+        ${canChangeRider(order) ? button('two_wheeler', `Quitar a ${order.datos_cliente.repartidor_nombre}`, freeOfRider) : nothing}
         ${button('delete', 'Eliminar', _deleteTakeawayOrder)}
       </div>`,
       actions: nothing,

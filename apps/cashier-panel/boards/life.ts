@@ -22,6 +22,10 @@ export const isWithRider = (order: Standing) =>
 export const isCarried = ({ estado, datos_cliente }: Standing) =>
   estado === 'en_reparto' && !!datos_cliente.recogido_el
 
+/** A rider has taken it, and does not have to keep it: it may go to another one. */
+export const canChangeRider = ({ estado, datos_cliente }: Standing) =>
+  !!datos_cliente.repartidor_nombre && estado !== 'entregado'
+
 /** By which bag and papers are called: "#AB12" */
 export const codeOf = ({ id }: Pick<Order, 'id'>) => `#${id.slice(-4).toUpperCase()}`
 

@@ -1,6 +1,8 @@
 /** Moves an order along its life. What the cashier has seen is named: a colleague may have been faster. */
+import type { Rows } from '../../../domain/rows.ts'
 import { dayAndTime } from '../../../domain/tickets/texts.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import type { Answer } from '../../shared/backend/rows.ts'
 import { orders } from '../../shared/dining-room/live.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { tellReady } from '../../shared/dining-room/tell-ready.ts'
@@ -12,22 +14,26 @@ import { isCarried, stateAfter, stateBefore } from './life.ts'
 import { letGo, orderOnBoard } from './still.ts'
 
 /** `failure`: what stands before the reason when it is refused. */
-function move(id: string, to: string | undefined, failure = 'Error al mover pedido') {
+async function move(id: string, to: string | undefined, failure = 'Error al mover pedido') {
   const seen = orderOnBoard(id)
   if (!seen || !to) return
-  return once(id, async () => {
-    const { data, error } = await patiently(
-      backendClient.rpc('rpc_pasar_pedido', { p_comanda_id: id, p_desde: seen.estado, p_hasta: to }),
-    )
+  const order = await store(id, failure, () =>
+    backendClient.rpc('rpc_pasar_pedido', { p_comanda_id: id, p_desde: seen.estado, p_hasta: to }),
+  )
+  if (order?.estado === 'listo') tellReady(order)
+}
+
+const store = (id: string, failure: string, step: () => PromiseLike<Answer<Rows['comandas']>>) =>
+  once(id, async () => {
+    const { data, error } = await patiently(step())
     if (data) {
-      if (data.estado === 'listo') tellReady(data)
-      return orders.take(data)
+      orders.take(data)
+      return data
     }
     console.error(`${failure}:`, error)
     mostrarNotificacion(`❌ ${failure}. ${error?.message ?? ''}`, 'error')
     orders.refresh()
   })
-}
 
 /** "Enviar a Cocina", "Marcar Listo" */
 export async function _advanceTakeawayOrder(id: string) {
@@ -69,6 +75,25 @@ const isBackAlready = ({ datos_cliente: { nombre, repartidor_nombre } }: Order) 
     '🛵',
     'Cerrar pedido',
   )
+
+/** He has lost his phone, or does not come: any other rider can take the order. */
+export async function freeOfRider(id: string) {
+  const order = orderOnBoard(id)
+  const { nombre, repartidor_nombre: rider = '' } = order?.datos_cliente ?? {}
+  if (!order || !rider) return
+  const whose = `el pedido de ${nombre || 'Sin nombre'}`
+  const agreed = await agreesTo(
+    order.estado === 'en_reparto'
+      ? `${rider} ya ha recogido ${whose}. Si lo entrega él, no hace falta cambiar nada: cóbralo aquí cuando vuelva. ¿Pasarlo a otro repartidor?`
+      : `${rider} ya no llevará ${whose}, y podrá aceptarlo otro repartidor.`,
+    '🛵',
+    'Quitar repartidor',
+  )
+  if (agreed)
+    await store(id, 'Error al cambiar de repartidor', () =>
+      backendClient.rpc('rpc_soltar_reparto', { p_comanda_id: id, p_repartidor: rider }),
+    )
+}
 
 // ---------------------------------------------------------------- back
 

@@ -411,6 +411,7 @@ describe.each([
       'rpc_cobrar_pedido',
       'rpc_guardar_pedido',
       'rpc_pasar_pedido',
+      'rpc_soltar_reparto',
     ]),
   },
   {

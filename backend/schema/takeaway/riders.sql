@@ -99,5 +99,51 @@ begin
   return placed;
 end $$;
 
-grant execute on function public.rpc_aceptar_reparto, public.rpc_recoger_reparto, public.rpc_entregar_reparto
-  to zantivo_account, zantivo_staff;
+-- ---------------------------------------------------------------- when he does not come
+
+/** Any rider can take the delivery again. What was on its way waits to be collected. */
+create function private.free_delivery(placed public.comandas) returns public.comandas
+  language sql set search_path = '' as $$
+  update public.comandas set
+    datos_cliente = datos_cliente - '{repartidor_nombre,repartidor_id,hora_aceptacion,estado_reparto,recogido_el}'::text[],
+    estado = case when estado <> 'en_reparto' then estado when private.is_cooking(items) then 'en_cocina' else 'listo' end
+  where id = placed.id returning *
+$$;
+
+/** The till takes a delivery from its rider (`p_repartidor`, as the cashier has read it). By now it may be another one's. */
+create function public.rpc_soltar_reparto(p_comanda_id uuid, p_repartidor text) returns public.comandas
+  language plpgsql security definer set search_path = '' as $$
+declare placed public.comandas;
+begin
+  perform access.must_work_for((select local_id from public.comandas where id = p_comanda_id), 'Cajero');
+  placed := private.lock_outside_order(p_comanda_id);
+  if placed.datos_cliente ->> 'repartidor_nombre' is null then
+    return placed;
+  elsif placed.datos_cliente ->> 'repartidor_nombre' <> p_repartidor then
+    raise 'Este pedido lo lleva %.', placed.datos_cliente ->> 'repartidor_nombre';
+  elsif placed.estado in ('entregado', 'pagada', 'cancelada') then
+    raise 'El pedido ya está %.', private.where_it_is(placed.estado);
+  end if;
+  return private.free_delivery(placed);
+end $$;
+
+/** Whoever leaves the riders leaves the deliveries that he has not collected. The till knows what he has on the road. */
+create function private.free_deliveries_of_leaver() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.free_delivery(o) from (
+    select * from public.comandas where local_id = old.local_id and tipo = 'Domicilio' and estado not in ('pagada', 'cancelada')
+      and estado not in ('en_reparto', 'entregado') and datos_cliente ->> 'repartidor_id' = old.id::text
+    order by id for no key update) o
+  -- a restaurant that is deleted takes them all along
+  where exists (select from public.locales where id = old.local_id);
+  return null;
+end $$;
+create trigger free_deliveries_of_leaver after update of estado, rol on public.employees for each row
+  when (old.rol like '%Repartidor%' and (new.estado <> 'activo' or new.rol not like '%Repartidor%'))
+  execute function private.free_deliveries_of_leaver();
+create trigger free_deliveries_of_deleted after delete on public.employees for each row
+  execute function private.free_deliveries_of_leaver();
+
+grant execute on function public.rpc_aceptar_reparto, public.rpc_recoger_reparto, public.rpc_entregar_reparto,
+  public.rpc_soltar_reparto to zantivo_account, zantivo_staff;

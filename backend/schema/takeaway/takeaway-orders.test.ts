@@ -423,6 +423,27 @@ test('a delivery that is paid at the till on its way still gets to its door; wha
   ])
 })
 
+test('a delivery goes to another rider when its own one leaves, or when the till says so', async () => {
+  const [waiting, collected] = [await aDelivery(), await aDelivery()]
+  for (const order of [waiting, collected]) await ride('aceptar', order)
+  await ride('recoger', collected)
+  const free = (order: Order, p_repartidor = 'Iván') =>
+    call('rpc_soltar_reparto', { p_comanda_id: order.id, p_repartidor })
+  await sql(`delete from employees where local_id = $here and rol = 'Repartidor'`)
+  const other = await staff(db, restaurant, 'Repartidor')
+  const accept = (order: Order) => ride('aceptar', order, other, 'Ana')
+  expect(await accept(waiting)).toMatchObject({ datos_cliente: { repartidor_nombre: 'Ana' } })
+  await expect(accept(collected)).rejects.toThrow('lo lleva Iván')
+  // it still cooks, and Iván has not been told
+  expect(await free(collected)).toMatchObject({ estado: 'en_cocina' })
+  await accept(collected)
+  // pressed twice, it takes nothing from the next one
+  await expect(free(collected)).rejects.toThrow('lo lleva Ana')
+  await ride('recoger', collected, other)
+  await ride('entregar', collected, other)
+  await expect(free(collected, 'Ana')).rejects.toThrow('ya está entregado')
+})
+
 test('a tip bears no tax: not on the ticket, nor on that of what is added later, nor on the invoice', async () => {
   await sql(`update locales set nif_fiscal = 'B12345678', razon_social = 'Paca SL' where id = $here`)
   const till = await openTill()

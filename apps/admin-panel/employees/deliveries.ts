@@ -1,0 +1,38 @@
+/** What a rider who is deleted leaves behind: deliveries that another one has to take, and money that is still to come. */
+import { balanceOf } from '../../../domain/orders/balance.ts'
+import type { Rows } from '../../../domain/rows.ts'
+import { backendClient } from '../../shared/backend/index.ts'
+import { formatPrice } from '../../shared/currency.ts'
+import { page } from '../state.ts'
+
+type Delivery = Pick<Rows['comandas'], 'estado' | 'total' | 'pagado' | 'datos_cliente'>
+
+/** In words; nothing when there are none. */
+export async function openDeliveriesOf(rider: string): Promise<string[]> {
+  const { data } = await backendClient
+    .from('comandas')
+    .select('estado, total, pagado, datos_cliente')
+    .eq('local_id', page.adminLocalId)
+    .eq('tipo', 'Domicilio')
+    .in('estado', ['abierta', 'pendiente_pago', 'en_cocina', 'listo', 'en_reparto', 'entregado'])
+  const open = (data ?? []).filter(
+    one => one.datos_cliente.repartidor_id === rider && (one.estado !== 'entregado' || hasMoney(one)),
+  )
+  return open.length ? [['Tiene pedidos a domicilio:', ...open.map(inWords)].join('\n')] : []
+}
+
+const hasMoney = (delivery: Delivery) =>
+  delivery.datos_cliente.cobrado_por_rider === true && balanceOf(delivery).owed > 0
+
+function inWords(delivery: Delivery) {
+  const { estado, datos_cliente: customer } = delivery
+  const { owed } = balanceOf(delivery)
+  const money = owed ? `, con ${formatPrice(owed)} por traer a caja` : ''
+  const standing =
+    estado === 'entregado'
+      ? `entregado${money}`
+      : estado === 'en_reparto'
+        ? `en la calle${money}`
+        : 'sin recoger: lo llevará otro'
+  return `· ${customer.nombre || 'Sin nombre'}, ${standing}`
+}
