@@ -297,6 +297,7 @@ export interface Rows {
     precio_mensual: number
     bonus_euros: number
     bonus_anual: number
+    anual_desde: string | null
     es_captacion: boolean
     fecha_venta: string
     es_renovacion: boolean
@@ -3564,6 +3565,7 @@ export const schemaFiles = [
   'changes/028_refunds.sql',
   'changes/029_dishes_and_paper.sql',
   'changes/030_place_of_an_address.sql',
+  'changes/031_terms_of_sales_reps.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',

@@ -10,6 +10,8 @@ create table public.comercial_ventas (
   -- what the rep earns once, and how much of it for the whole year
   bonus_euros numeric not null default 0,
   bonus_anual numeric not null default 0,
+  -- when that part was earned, where the restaurant took the year later than the service
+  anual_desde timestamptz,
   -- false where the restaurant only got another rep: it is no new customer
   es_captacion boolean not null default true,
   fecha_venta timestamptz not null default now(),
@@ -41,6 +43,16 @@ end $$;
 create trigger keep_ended_sale after delete on public.comercial_ventas
   for each row execute function private.keep_ended_sale();
 
+create table private.past_terms (
+  venta_id uuid not null,
+  plan_vendido text not null,
+  periodo text not null,
+  precio_mensual numeric not null,
+  hasta timestamptz not null
+);
+comment on table private.past_terms is 'What was agreed for a sale until then, which may have ended by now: a month is paid as it was, however late it is settled.';
+create index on private.past_terms (venta_id);
+
 create table private.past_subscriptions (
   local_id uuid not null references public.locales on delete cascade,
   subscription_status text,
@@ -65,17 +77,19 @@ $$;
 
 /** Every sale, also where another rep takes care of the restaurant by now, or nobody. */
 create view private.all_sales as
-  select comercial_id, local_id, plan_vendido, periodo, precio_mensual, bonus_euros, bonus_anual, es_captacion, fecha_venta,
-    es_renovacion, null::timestamptz as ended_at
+  select id, comercial_id, local_id, plan_vendido, periodo, precio_mensual, bonus_euros, bonus_anual, anual_desde, es_captacion,
+    fecha_venta, es_renovacion, null::timestamptz as ended_at
   from public.comercial_ventas
   union all
-  select comercial_id, local_id, plan_vendido, periodo, precio_mensual, bonus_euros, bonus_anual, es_captacion, fecha_venta,
-    es_renovacion, ended_at
+  select id, comercial_id, local_id, plan_vendido, periodo, precio_mensual, bonus_euros, bonus_anual, anual_desde, es_captacion,
+    fecha_venta, es_renovacion, ended_at
   from private.ended_sales;
 
-/** Those that have brought a new restaurant. */
+/** Those that have brought a new restaurant: in one month, and maybe in a later one for a whole year. */
 create view private.sales_made as
-  select comercial_id, local_id, fecha_venta, bonus_euros, bonus_anual from private.all_sales where es_captacion and not es_renovacion;
+  select comercial_id, local_id, fecha_venta, private.month_of(fecha_venta) as mes, bonus_euros - bonus_anual as bonus, bonus_anual,
+    private.month_of(coalesce(anual_desde, fecha_venta)) as mes_anual
+  from private.all_sales where es_captacion and not es_renovacion;
 
 -- ---------------------------------------------------------------- what they earn monthly
 
@@ -86,23 +100,30 @@ create function private.rep_levels() returns table (nivel text, desde integer, p
 $$;
 
 /**
- * The restaurants that were in the care of a rep as a month ended, or are so by now in the running one. Those that pay count for the
- * level, and each month brings a part of the price in the list, or of the negotiated one; who has paid for a year brings nothing monthly.
+ * The restaurants that were in the care of a rep as a month ended, or are so by now in the running one, as it was agreed then. Those
+ * that pay count for the level, and each month brings a part of the price in the list, or of the negotiated one; who has paid for a
+ * year brings nothing monthly.
  */
 create function private.clients_of(rep uuid, mes text) returns table (
   local_id uuid, nombre text, plan_suscripcion text, subscription_status text, periodo text, precio_mensual numeric,
   bonus_euros numeric, fecha_venta timestamptz, is_paying boolean, monthly numeric)
   language sql stable set search_path = '' as $$
-  select v.local_id, l.nombre, sold.plan, state.then, v.periodo, v.precio_mensual, v.bonus_euros, v.fecha_venta, paying.yes,
-    case when paying.yes and v.periodo = 'mensual' then coalesce(nullif(listed.price, 0), v.precio_mensual) else 0 end
+  select v.local_id, l.nombre, agreed.plan_vendido, state.then, agreed.periodo, agreed.precio_mensual, v.bonus_euros, v.fecha_venta,
+    paying.yes,
+    case when paying.yes and agreed.periodo = 'mensual' then coalesce(nullif(listed.price, 0), agreed.precio_mensual) else 0 end
   from private.all_sales v
   join public.locales l on l.id = v.local_id
-  cross join lateral (select case when v.ended_at is null then l.plan_suscripcion else v.plan_vendido end as plan) sold
-  left join public.planes p on p.nombre = sold.plan
+  cross join lateral (
+    select past.plan_vendido, past.periodo, past.precio_mensual, past.hasta from private.past_terms past
+    where past.venta_id = v.id and private.month_of(past.hasta) > mes
+    union all
+    select v.plan_vendido, v.periodo, v.precio_mensual, 'infinity'
+    order by hasta limit 1) agreed
+  left join public.planes p on p.nombre = agreed.plan_vendido
   cross join lateral (
     select coalesce((
       select past.precio_mensual from private.past_prices past
-      where past.plan = sold.plan and private.month_of(past.hasta) > mes order by past.hasta limit 1), p.precio_mensual) as price) listed
+      where past.plan = agreed.plan_vendido and private.month_of(past.hasta) > mes order by past.hasta limit 1), p.precio_mensual) as price) listed
   cross join lateral (
     select coalesce((
       select coalesce(s.subscription_status, 'active') from private.past_subscriptions s
@@ -176,7 +197,7 @@ begin
     select c.id, c.nombre, c.email, c.telefono, standing.nivel, standing.porcentaje, c.activo, c.fecha_baja, c.objetivo_anual_ventas,
       c.objetivo_anual_premio,
       (select count(*)::integer from private.sales_made s where s.comercial_id = c.id
-        and left(private.month_of(s.fecha_venta), 4) = left(private.month_of(now()), 4)),
+        and left(s.mes, 4) = left(private.month_of(now()), 4)),
       standing.clientes,
       coalesce((select l.total from public.comercial_liquidaciones l
         where l.comercial_id = c.id and l.mes = private.month_of(now())), 0)
@@ -184,10 +205,15 @@ begin
     order by c.nombre;
 end $$;
 
+/** Whether a sale may still be taken back as if it had never been: for a day, until its month is settled. */
+create function private.may_be_mistake(sale public.comercial_ventas) returns boolean language sql stable set search_path = '' as $$
+  select sale.fecha_venta > now() - interval '1 day' and not private.is_settled(private.month_of(sale.fecha_venta))
+$$;
+
 /**
  * Records the sale of a restaurant, which is in the care of this rep from then on and has the plan that was sold. The bonus is
- * earned once for a restaurant, whoever takes care of it later. A rep chosen by mistake may be changed for a day, and the bonus
- * follows what was sold, until the month is settled.
+ * earned once for a restaurant, whoever takes care of it later. A rep chosen by mistake may be changed for a day. With the same one
+ * other terms may be agreed: they hold from now on, and a bonus follows them until the month ends in which it was earned.
  */
 create function public.superadmin_assign_venta(
   p_local_id uuid, p_comercial_id uuid, p_plan text, p_periodo text, p_business_price numeric default null
@@ -195,15 +221,17 @@ create function public.superadmin_assign_venta(
 declare
   plan public.planes;
   price numeric;
+  for_year numeric;
   before public.comercial_ventas;
   sold_at timestamptz;
-  is_open boolean;
+  this_month text;
 begin
   perform private.must_operate();
   select * into plan from public.planes where nombre = p_plan;
   if plan.nombre is null or plan.tipo = 'gratis' then raise 'Este plan no se vende.'; end if;
   price := case plan.tipo when 'negociado' then round(p_business_price, 2) else plan.precio_mensual end;
   if price is null or price <= 0 then raise 'Indica el precio mensual acordado.'; end if;
+  for_year := case p_periodo when 'anual' then plan.bonus_anual else 0 end;
   if not exists (select from public.comerciales where id = p_comercial_id and activo) then
     raise 'Este comercial está de baja.';
   end if;
@@ -212,35 +240,51 @@ begin
   if not found then raise no_data_found using message = 'Este restaurante ya no existe.'; end if;
   update public.locales set plan_suscripcion = plan.nombre where id = p_local_id;
   sold_at := private.turn_at_the_books();
+  this_month := private.month_of(sold_at);
 
   select * into before from public.comercial_ventas where local_id = p_local_id and not es_renovacion;
-  is_open := not private.is_settled(private.month_of(before.fecha_venta));
-  if before.comercial_id = p_comercial_id or is_open and before.fecha_venta > now() - interval '1 day' then
-    update public.comercial_ventas set comercial_id = p_comercial_id, plan_vendido = plan.nombre, periodo = p_periodo,
-      precio_mensual = price
-    where id = before.id;
-    update public.comercial_ventas set bonus_anual = case periodo when 'anual' then plan.bonus_anual else 0 end,
-      bonus_euros = plan.bonus_euros + case periodo when 'anual' then plan.bonus_anual else 0 end
-    where id = before.id and es_captacion and is_open;
+  if before.comercial_id = p_comercial_id then
+    insert into private.past_terms (venta_id, plan_vendido, periodo, precio_mensual, hasta)
+    values (before.id, before.plan_vendido, before.periodo, before.precio_mensual, sold_at);
+  elsif private.may_be_mistake(before) then
+    this_month := private.month_of(before.fecha_venta);
+  else
+    delete from public.comercial_ventas where id = before.id;
+    insert into public.comercial_ventas (local_id, comercial_id, plan_vendido, periodo, precio_mensual, fecha_venta,
+      es_captacion, bonus_anual, bonus_euros)
+    select p_local_id, p_comercial_id, plan.nombre, p_periodo, price, sold_at, is_new,
+      case when is_new then for_year else 0 end, case when is_new then plan.bonus_euros + for_year else 0 end
+    from (select not exists (select from private.sales_made where local_id = p_local_id) as is_new) sale;
     return;
   end if;
-  delete from public.comercial_ventas where id = before.id;
-  insert into public.comercial_ventas (local_id, comercial_id, plan_vendido, periodo, precio_mensual, fecha_venta,
-    es_captacion, bonus_anual, bonus_euros)
-  select p_local_id, p_comercial_id, plan.nombre, p_periodo, price, sold_at, is_new,
-    case when is_new and p_periodo = 'anual' then plan.bonus_anual else 0 end,
-    case when is_new then plan.bonus_euros + case p_periodo when 'anual' then plan.bonus_anual else 0 end else 0 end
-  from (select not exists (select from private.sales_made where local_id = p_local_id) as is_new) sale;
+  update public.comercial_ventas set comercial_id = p_comercial_id, plan_vendido = plan.nombre, periodo = p_periodo,
+    precio_mensual = price
+  where id = before.id;
+  if not before.es_captacion then return; end if;
+  if private.month_of(before.fecha_venta) = this_month then
+    update public.comercial_ventas set bonus_euros = plan.bonus_euros + for_year, bonus_anual = for_year where id = before.id;
+  elsif before.periodo = 'mensual' and before.bonus_anual = 0 or private.month_of(before.anual_desde) = this_month then
+    update public.comercial_ventas set bonus_euros = bonus_euros - bonus_anual + for_year, bonus_anual = for_year, anual_desde = sold_at
+    where id = before.id;
+  end if;
 end $$;
 
-/** Nobody takes care of the restaurant any more. */
+/** Nobody takes care of the restaurant any more. What was recorded by mistake was no sale: whoever made it earns the bonus. */
 create function public.superadmin_unassign_venta(p_local_id uuid) returns void
   language plpgsql security definer set search_path = '' as $$
+declare sale public.comercial_ventas;
 begin
   perform private.must_operate();
   -- whoever records a sale there meanwhile waits, and then finds none
   perform from public.locales where id = p_local_id for no key update;
-  delete from public.comercial_ventas where local_id = p_local_id and not es_renovacion;
+  perform private.turn_at_the_books();
+  delete from public.comercial_ventas where local_id = p_local_id and not es_renovacion returning * into sale;
+  if private.may_be_mistake(sale) then
+    delete from private.ended_sales where id = sale.id;
+    update public.locales set plan_suscripcion = (
+      select plan_vendido from private.ended_sales where local_id = p_local_id order by ended_at desc limit 1)
+    where id = p_local_id;
+  end if;
 end $$;
 
 grant execute on function public.superadmin_get_comerciales, public.superadmin_assign_venta, public.superadmin_unassign_venta

@@ -24,6 +24,15 @@ create table private.past_leaves (
 comment on table private.past_leaves is 'Nothing monthly is earned during a leave, also when its month is settled later.';
 create index on private.past_leaves (comercial_id);
 
+create table private.past_targets (
+  comercial_id uuid not null references public.comerciales on delete cascade,
+  objetivo_anual_ventas integer not null,
+  objetivo_anual_premio numeric not null,
+  hasta timestamptz not null
+);
+comment on table private.past_targets is 'Which target was set until then: that of a new year takes no prize from the last one.';
+create index on private.past_targets (comercial_id);
+
 -- ---------------------------------------------------------------- who is signed in
 
 /** The signed-in sales rep, or null. One on leave keeps the own papers, and nothing else. */
@@ -146,6 +155,9 @@ create function public.superadmin_set_objetivo_anual(p_comercial_id uuid, p_vent
 begin
   perform private.must_operate();
   if p_ventas < 0 or p_premio < 0 then raise 'El objetivo y el premio no pueden ser negativos.'; end if;
+  insert into private.past_targets
+  select id, objetivo_anual_ventas, objetivo_anual_premio, private.turn_at_the_books() from public.comerciales
+  where id = p_comercial_id;
   update public.comerciales set objetivo_anual_ventas = p_ventas, objetivo_anual_premio = round(p_premio, 2)
   where id = p_comercial_id;
   if not found then raise no_data_found using message = 'Este comercial ya no existe.'; end if;

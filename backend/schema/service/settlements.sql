@@ -45,17 +45,24 @@ create view private.leaves as
   select comercial_id, desde, hasta from private.past_leaves;
 
 /**
- * The prize for the sales of a year belongs to the month of the sale that reached the target. Where that month was settled without it,
- * as the target came down later, the next one brings it. Once it is settled, no other month of the year has it.
+ * The prize for the sales of a year belongs to the month of the sale that reached the target, as it was set when that month ended.
+ * Where that month was settled without it, as the target came down later, the next one brings it. Once it is settled, no other month
+ * of the year has it.
  */
 create function private.prize_in(rep public.comerciales, month text) returns numeric language sql stable set search_path = '' as $$
   select coalesce((
-    select rep.objetivo_anual_premio
+    select target.premio
     from (
-      select private.month_of(fecha_venta) as mes from private.sales_made
-      where comercial_id = rep.id and left(private.month_of(fecha_venta), 4) = left(month, 4)
-      order by fecha_venta offset greatest(rep.objetivo_anual_ventas, 1) - 1 limit 1) reached
-    where rep.objetivo_anual_ventas > 0 and (reached.mes = month or reached.mes < month and private.is_settled(reached.mes))
+      select objetivo_anual_ventas as ventas, objetivo_anual_premio as premio, hasta from private.past_targets
+      where comercial_id = rep.id and private.month_of(hasta) > month
+      union all
+      select rep.objetivo_anual_ventas, rep.objetivo_anual_premio, 'infinity'
+      order by hasta limit 1) target
+    cross join lateral (
+      select mes from private.sales_made
+      where comercial_id = rep.id and left(mes, 4) = left(month, 4)
+      order by fecha_venta offset greatest(target.ventas, 1) - 1 limit 1) reached
+    where target.ventas > 0 and (reached.mes = month or reached.mes < month and private.is_settled(reached.mes))
       and not exists (select from public.comercial_liquidaciones
         where comercial_id = rep.id and left(mes, 4) = left(month, 4) and mes <> month and premio > 0 and estado <> 'en_curso')), 0)
 $$;
@@ -69,9 +76,10 @@ create function private.earned_in(month text) returns table (
   from public.comerciales c
   cross join lateral private.standing(c.id, month) standing
   cross join lateral (
-    select count(*)::integer as sales, coalesce(round(sum(s.bonus_euros - s.bonus_anual), 2), 0) as once,
-      coalesce(round(sum(s.bonus_anual), 2), 0) as for_years
-    from private.sales_made s where s.comercial_id = c.id and private.month_of(s.fecha_venta) = month) sold
+    select count(*) filter (where s.mes = month)::integer as sales,
+      coalesce(round(sum(s.bonus) filter (where s.mes = month), 2), 0) as once,
+      coalesce(round(sum(s.bonus_anual) filter (where s.mes_anual = month), 2), 0) as for_years
+    from private.sales_made s where s.comercial_id = c.id and month in (s.mes, s.mes_anual)) sold
   cross join lateral (
     select coalesce(sum(s.pago_comercial), 0) as pay, count(*) as jobs from public.comercial_setups s
     where s.comercial_id = c.id and s.estado = 'aprobado' and private.month_of(s.fecha_aprobado) = month) set_up
@@ -79,7 +87,7 @@ create function private.earned_in(month text) returns table (
     select coalesce(bool_or(private.month_of(desde) <= month), false) as at_its_end,
       coalesce(bool_or(private.month_of(desde) < month), false) as all_of_it
     from private.leaves l where l.comercial_id = c.id and (hasta is null or private.month_of(hasta) > month)) away
-  where private.month_of(c.creado_el) <= month and not away.all_of_it or sold.sales > 0 or set_up.jobs > 0
+  where private.month_of(c.creado_el) <= month and not away.all_of_it or sold.sales + sold.for_years > 0 or set_up.jobs > 0
 $$;
 
 /** Brings the rows of a month up to date while it runs. The first time after its end fixes them. */

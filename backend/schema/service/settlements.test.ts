@@ -30,21 +30,33 @@ async function aRep(name: string, since = '2026-01-01') {
   return id
 }
 
-/** A restaurant sold on a day, through the operators' own function. */
-async function sold(
-  rep: string,
-  day: string,
-  { plan = 'Básico', periodo = 'mensual', price = null as number | null } = {},
-) {
-  const restaurant = await aRestaurant(db)
-  await assign(restaurant, rep, { plan, periodo, price })
-  await sql(
-    'update comercial_ventas set fecha_venta = $2::text::timestamptz where local_id = $1::text::uuid',
-    restaurant,
-    `${day} 12:00+01`,
-  )
-  return restaurant
+/** What is done is dated to that day. */
+async function on<Answer>(day: string, work: () => Promise<Answer>) {
+  const answer = await work()
+  const dated = {
+    comercial_ventas: ['fecha_venta', 'anual_desde'],
+    'private.ended_sales': ['ended_at'],
+    'private.past_terms': ['hasta'],
+    'private.past_targets': ['hasta'],
+    'private.past_subscriptions': ['hasta'],
+    'private.past_prices': ['hasta'],
+  }
+  for (const [table, columns] of Object.entries(dated))
+    for (const column of columns)
+      await sql(
+        `update ${table} set ${column} = $1::text::timestamptz where ${column} > now() - interval '1 hour'`,
+        `${day} 12:00+01`,
+      )
+  return answer
 }
+
+/** A restaurant sold on a day. */
+const sold = (rep: string, day: string, terms: Parameters<typeof assign>[2] = {}) =>
+  on(day, async () => {
+    const restaurant = await aRestaurant(db)
+    await assign(restaurant, rep, terms)
+    return restaurant
+  })
 
 const assign = (
   restaurant: string,
@@ -59,21 +71,7 @@ const assign = (
     p_business_price: price,
   })
 
-/** Gives a restaurant to another rep, or to nobody, on a day. */
-async function ended(restaurant: string, day: string, next?: string) {
-  if (next) await assign(restaurant, next)
-  else await asOperator('unassign_venta', { p_local_id: restaurant })
-  await sql(
-    'update private.ended_sales set ended_at = $2::text::timestamptz where local_id = $1::text::uuid',
-    restaurant,
-    day,
-  )
-  await sql(
-    'update comercial_ventas set fecha_venta = $2::text::timestamptz where local_id = $1::text::uuid',
-    restaurant,
-    day,
-  )
-}
+const unassign = (restaurant: string) => asOperator('unassign_venta', { p_local_id: restaurant })
 
 /** The service starts with another price of "Básico". */
 const listAt = (precio: number) =>
@@ -111,9 +109,9 @@ test('three months: new sales, a higher level, another price, another rep, a res
   expect(await amounts('2026-01')).toEqual(january)
 
   for (let sale = 0; sale < 9; sale++) await sold(ana, '2026-02-11')
-  await ended(first, '2026-02-15', berta)
+  await on('2026-02-15', () => assign(first, berta))
   const gone = await sold(berta, '2026-02-16')
-  await ended(gone, '2026-02-20')
+  await on('2026-02-20', () => unassign(gone))
   await settle('2026-02', '2026-03-02')
   const february = [
     // eleven pay: 15 % of nine at 39.90 and one at 333.33
@@ -123,10 +121,10 @@ test('three months: new sales, a higher level, another price, another rep, a res
   ]
   expect(await amounts('2026-02')).toEqual(february)
 
-  await listAt(50)
-  await sql(`update locales set subscription_status = 'past_due' where id = $1::text::uuid`, chain)
-  await sql(`update private.past_subscriptions set hasta = '2026-03-20'`)
-  await sql(`update private.past_prices set hasta = '2026-03-10'`)
+  await on('2026-03-10', () => listAt(50))
+  await on('2026-03-20', () =>
+    sql(`update locales set subscription_status = 'past_due' where id = $1::text::uuid`, chain),
+  )
   // this card fails when the month is over, and the list changes once more
   await sql(`update locales set subscription_status = 'past_due' where id = $1::text::uuid`, first)
   await listAt(70)
@@ -140,6 +138,53 @@ test('three months: new sales, a higher level, another price, another rep, a res
   expect([await amounts('2026-01'), await amounts('2026-02')]).toEqual([january, february])
   await listAt(39.9)
   await sql('delete from private.past_prices')
+})
+
+test('what is agreed later leaves the months before as they were, however late they are settled', async () => {
+  const ana = await aRep('Ana', '2025-01-01')
+  const target = (day: string, p_ventas: number) =>
+    on(day, () => asOperator('set_objetivo_anual', { p_comercial_id: ana, p_ventas, p_premio: 500 }))
+  await target('2025-09-20', 2)
+  const bar = await sold(ana, '2025-10-10')
+  const chain = await sold(ana, '2025-10-12', { plan: 'Cadena', price: 100 })
+  await target('2025-11-01', 9)
+  await on('2025-11-02', () => assign(bar, ana, { periodo: 'anual' }))
+  await on('2025-11-03', () => assign(chain, ana, { plan: 'Cadena', price: 200 }))
+  await on('2025-12-04', () => assign(chain, ana))
+  await on('2026-01-01', () => assign(bar, ana))
+  await on('2026-01-01', () => unassign(chain))
+  for (const month of ['2025-12', '2025-10', '2025-11']) await settle(month, '2026-01-02')
+  expect([await amounts('2025-10'), await amounts('2025-11'), await amounts('2025-12')]).toEqual([
+    ['Ana Bronce 2: 250 + 0 + 13.99 + 0 + 500 = 763.99 pendiente'],
+    // the year was taken later than the service, and brings its bonus then
+    ['Ana Bronce 0: 0 + 30 + 20 + 0 + 0 = 50 pendiente'],
+    ['Ana Bronce 0: 0 + 0 + 3.99 + 0 + 0 = 3.99 pendiente'],
+  ])
+})
+
+test('a sale that was recorded by mistake and taken back on the same day was none', async () => {
+  const [ana, berta] = [await aRep('Ana'), await aRep('Berta')]
+  const restaurant = await aRestaurant(db)
+  const plan = async () =>
+    (await sql('select plan_suscripcion from locales where id = $1::text::uuid', restaurant))[0]
+  await asOperator('set_objetivo_anual', { p_comercial_id: berta, p_ventas: 1, p_premio: 500 })
+  await assign(restaurant, berta, { plan: 'Cadena', price: 100 })
+  await unassign(restaurant)
+  expect(await plan()).toEqual({ plan_suscripcion: null })
+  await on('2026-06-10', () => assign(restaurant, ana))
+  // given to another one by mistake, it is still the one that Ana has brought
+  await assign(restaurant, berta, { plan: 'Cadena', price: 100 })
+  await unassign(restaurant)
+  expect(await plan()).toEqual({ plan_suscripcion: 'Básico' })
+  const [{ month }] = await sql<{ month: string }>('select private.month_of(now()) as month')
+  for (const one of ['2026-06', month]) await settle(one, '2099-01-01')
+  expect([await amounts('2026-06'), await amounts(month)]).toEqual([
+    [
+      'Ana Bronce 1: 50 + 0 + 3.99 + 0 + 0 = 53.99 pendiente',
+      'Berta Bronce 0: 0 + 0 + 0 + 0 + 0 = 0 pendiente',
+    ],
+    ['Ana', 'Berta'].map(name => `${name} Bronce 0: 0 + 0 + 0 + 0 + 0 = 0 pendiente`),
+  ])
 })
 
 test('a month follows what happens while it runs, and is fixed by the first press after its end', async () => {
@@ -219,8 +264,8 @@ test('who leaves keeps what was earned once, and earns nothing monthly until the
 
 test('the prize of a year comes once, in the month that reaches the target', async () => {
   const ana = await aRep('Ana')
-  const target = (p_ventas: number) =>
-    asOperator('set_objetivo_anual', { p_comercial_id: ana, p_ventas, p_premio: 500 })
+  const target = (day: string, p_ventas: number) =>
+    on(day, () => asOperator('set_objetivo_anual', { p_comercial_id: ana, p_ventas, p_premio: 500 }))
   const prize = async (month: string, today: string) => {
     await settle(month, today)
     const [{ premio }] = await sql<{ premio: string }>(
@@ -231,19 +276,20 @@ test('the prize of a year comes once, in the month that reaches the target', asy
   }
   for (const day of ['2025-12-30', '2026-01-10', '2026-02-10', '2026-02-11', '2026-03-10'])
     await sold(ana, day)
-  await target(3)
+  await target('2025-12-01', 3)
   expect(await prize('2026-01', '2026-02-01')).toBe(0)
   // March is looked at before February has been settled
   expect(await prize('2026-03', '2026-03-11')).toBe(0)
   expect(await prize('2026-02', '2026-03-12')).toBe(500)
-  await target(4)
+  await target('2026-03-12', 4)
   expect(await prize('2026-03', '2026-04-01')).toBe(0)
 
   // the target comes down after the month in which it would have been reached
   await sql('delete from comercial_liquidaciones')
-  await target(5)
+  await sql('delete from private.past_targets')
+  await target('2025-12-01', 5)
   for (const month of ['2026-01', '2026-02', '2026-03']) expect(await prize(month, '2026-04-01')).toBe(0)
-  await target(4)
+  await target('2026-04-10', 4)
   expect(await prize('2026-04', '2026-05-01')).toBe(500)
   expect(await prize('2026-05', '2026-06-01')).toBe(0)
 })
