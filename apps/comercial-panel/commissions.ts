@@ -15,11 +15,12 @@ const months = newList({
 let isLocked = false
 
 async function loadCommissions() {
-  const [{ data: may }] = await Promise.all([
+  const [{ data: may, error }] = await Promise.all([
     backendClient.rpc('comercial_can_cobrar_comisiones'),
     months.load(),
   ])
-  isLocked = may !== true
+  // without a connection nobody knows, and who has signed must not read that it is missing
+  isLocked = may !== true && error?.code !== 'network'
   redraw()
 }
 

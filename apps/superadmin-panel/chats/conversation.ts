@@ -127,9 +127,10 @@ export const resolveChat = () =>
     const { error } = await backendClient.rpc('superadmin_resolve_chat', { p_chat_id: chat.id })
     if (error) return showToast(`Error: ${error.message}`, 'error')
     chats.rows = (chats.rows ?? []).map(one => (one.id === chat.id ? { ...one, estado: 'resuelto' } : one))
-    if (open.id === chat.id) show(null)
     showToast('Chat marcado como resuelto ✓')
+    // while it is still open, or what the operator has done himself would be news
     await refresh()
+    if (open.id === chat.id) show(null)
   })
 
 /** On a phone the conversation lies over the list. Answers whether there was one. */

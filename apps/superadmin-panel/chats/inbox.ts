@@ -3,6 +3,7 @@
 import type { Functions } from '../../../domain/rows.ts'
 import { ticketName } from '../../../domain/support-chat.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { isShown } from '../../shared/console/index.ts'
 import { newOpenChat } from '../../shared/console/open-chat.ts'
 import { redraw } from '../../shared/draw.ts'
 import { newList } from '../../shared/kit/index.ts'
@@ -47,7 +48,8 @@ export const refresh = oneAtATime(async () => {
   for (const { id, actualizado_el } of data) {
     const isNew = lastSeen.get(id) !== actualizado_el
     lastSeen.set(id, actualizado_el)
-    if (isNew && id === open.id) void open.readMessages()
+    // one that was left open in another view is not looked at
+    if (isNew && id === open.id && isShown('chats')) void open.readMessages()
     else if (isNew && !isFirst) news.add(id)
   }
   redraw()

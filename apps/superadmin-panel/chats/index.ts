@@ -55,6 +55,9 @@ export const supportChats: ConsoleView = {
     if (!chats.rows) await chats.load()
     follow()
     await refresh()
+    if (!open.id) return
+    news.delete(open.id)
+    await open.readMessages()
   },
   draw: () => html`
     <div class="grid gap-4 md:h-full md:min-h-96 md:grid-cols-[20rem_minmax(0,1fr)] md:grid-rows-1 xl:grid-cols-[24rem_minmax(0,1fr)]">

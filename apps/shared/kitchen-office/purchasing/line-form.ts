@@ -25,8 +25,11 @@ const blank = {
 type LineForm = Form<typeof blank>
 
 export async function openAddLineaPedido() {
-  await Promise.all([buying.suppliers.length || loadProveedores(), office.ingredients.length || loadStock()])
   const { words, typesNames } = buying.how
+  await Promise.all([
+    (typesNames && buying.suppliers.length) || loadProveedores(),
+    office.ingredients.length || loadStock(),
+  ])
   const form = newForm('order-line', blank)
   const isStored = await openForm(form, {
     title: 'Añadir al pedido',
@@ -129,8 +132,9 @@ async function store(form: LineForm) {
       es_recurrente,
     },
   ])
-  if (!answer.error && ingredient && ingredient.es_recurrente !== es_recurrente)
-    await markRecurring(ingredient, es_recurrente)
+  // at the desk the mark is that of the line alone
+  const marksIngredient = buying.how.typesNames && ingredient?.es_recurrente !== es_recurrente
+  if (!answer.error && ingredient && marksIngredient) await markRecurring(ingredient, es_recurrente)
   return answer
 }
 
