@@ -215,6 +215,31 @@ test('a note stands over the first dish of its order, wherever a column ends', a
   }
 })
 
+test('the longest note that a waiter can write is there to its end, in letters of every size', async () => {
+  await sql('update comandas set kds_archivada = true')
+  await page.setViewportSize({ width: 1366, height: 768 })
+  const words = 'Sin sal, poco hecho, la salsa aparte y las patatas muy crujientes. '.repeat(5)
+  await sendOrder(service, '4', [salad, { ...steak, notas: `${words.slice(0, 284)}ALERGIA A NUECES` }])
+  const note = card('4').getByText('NUECES')
+  await note.waitFor()
+  /** How far the note reaches below the board, in pixels. */
+  const hidden = () =>
+    note.evaluate(element => {
+      const text = document.createRange()
+      text.selectNodeContents(element)
+      const board = document.querySelector('.board-window') as Element
+      return text.getBoundingClientRect().bottom - board.getBoundingClientRect().bottom
+    })
+  for (const layout of ['Compacto', 'Columnas']) {
+    for (const size of ['S', 'M', 'L']) {
+      await press(size)
+      await expect.poll(hidden, { message: `${layout} ${size}` }).toBeLessThanOrEqual(0)
+    }
+    await press(layout)
+  }
+  await press('M')
+})
+
 test('in narrow columns the number of a table stays whole', async () => {
   await sql('update comandas set kds_archivada = true')
   await sql(`update mesas set numero_mesa = '123' where numero_mesa = '3'`)

@@ -10,6 +10,8 @@ import { watchEnd } from './more-orders.ts'
 interface Measured {
   card: HTMLElement
   height: number
+  /** Of the columns into which its dishes had to fit. */
+  most: number
   elements: HTMLElement[]
   /** Where each of them stands in the undivided card. */
   tops: number[]
@@ -31,7 +33,10 @@ export function arrangeCards() {
   // on a phone the only column has no end
   const height = Number.parseFloat(gridTemplateRows) || Number.POSITIVE_INFINITY
   // all is measured before anything moves
-  const cards = Array.from(board.children, card => measured.get(card) ?? measure(card as HTMLElement))
+  const cards = Array.from(board.children, card => {
+    const known = measured.get(card)
+    return known?.most === height ? known : measure(card as HTMLElement, height)
+  })
   const places = fillColumns(
     cards.map(({ pieces }) => pieces),
     height,
@@ -46,18 +51,28 @@ export function arrangeCards() {
   watchEnd(cards.at(-1)?.elements.at(-1))
 }
 
-function measure(card: HTMLElement) {
+function measure(card: HTMLElement, most: number) {
   const elements = [...card.getElementsByClassName('piece')] as HTMLElement[]
+  for (const piece of elements) fitInto(most, piece)
   const tops = elements.map(piece => piece.offsetTop)
   const height = card.offsetHeight
   const pieces = elements.map((piece, place) => ({
     height: (tops[place + 1] ?? height) - tops[place],
     leads: piece.classList.contains('leads'),
   }))
-  const made: Measured = { card, height, elements, tops, pieces }
+  const made: Measured = { card, height, most, elements, tops, pieces }
   measured.set(card, made)
   heights.observe(card)
   return made
+}
+
+/** What would be longer than a column gets smaller letters: the end that is cut off might be the allergy. */
+function fitInto(most: number, piece: HTMLElement) {
+  piece.classList.remove('long-piece')
+  for (let size = 95; piece.offsetHeight > most && size > 20; size -= 5) {
+    piece.classList.add('long-piece')
+    piece.style.setProperty('--fits', `${size / 100}`)
+  }
 }
 
 function divide(measured: Measured, parts: Part[], step: number) {
