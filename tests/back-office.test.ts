@@ -269,3 +269,17 @@ test('an owner takes back the PINs that a former sales rep has made', async () =
     { employee_id: null },
   ])
 })
+
+test('whoever has another job is led to the own page, and reads why', async () => {
+  const { id } = await openStaff([])
+  await sql(
+    `insert into employees (local_id, nombre, rol, pin) values ($1::text::uuid, 'Rita', 'Cocina', '8246')`,
+    id,
+  )
+  const device = await (await browser.newContext({ viewport: sizes.till })).newPage()
+  await enterPin(device, `${service.url}/admin-panel/login?local=${id}`, '8246')
+  await device.waitForURL('**/kitchen-panel/index')
+  await device.goto(`${service.url}/admin-panel/index#invoices`)
+  await device.waitForURL('**/kitchen-panel/index')
+  await device.getByText('Tu puesto (Cocina) no entra en «Panel Admin».').waitFor()
+})

@@ -11,7 +11,8 @@ import '../shared/debug-console.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { publish } from '../shared/handlers.ts'
 import { followAddress } from '../shared/kit/address.ts'
-import { addressOf, firstPanel, onPhone, panelsFor } from '../shared/panels.ts'
+import { leaveForOwnPanel } from '../shared/own-panel.ts'
+import { firstPanel, onPhone, panelsFor } from '../shared/panels.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
 import { gdRefreshAlerts } from './expenses/alerts.ts'
 import { frame } from './frame.ts'
@@ -29,9 +30,9 @@ followAddress(openAdminView)
 publish({ adminLogout, showLocalSelector, selectLocal: _switchLocal, _switchLocal, _addNewLocal })
 const session = await openStaffPage()
 const isManager = panelsFor(session.roles).some(panel => panel.key === 'admin-panel')
-const own = firstPanel(session.roles, onPhone())
 if (isManager) await adminBoot()
-else if (own !== 'admin-panel') location.replace(addressOf(own))
+else if (firstPanel(session.roles, onPhone()) !== 'admin-panel')
+  leaveForOwnPanel(session.roles, 'admin-panel')
 else page.start = 'none'
 redraw()
 

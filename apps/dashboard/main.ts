@@ -9,8 +9,9 @@
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { publish } from '../shared/handlers.ts'
 import { followAddress } from '../shared/kit/address.ts'
+import { leaveForOwnPanel } from '../shared/own-panel.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
-import { addressOf, firstPanel, onPhone, panelsFor } from '../shared/panels.ts'
+import { panelsFor } from '../shared/panels.ts'
 import { whenCorrected } from '../shared/sales/correct.ts'
 import { rangeOf } from '../shared/sales/figures.ts'
 import { followSales } from '../shared/sales/follow.ts'
@@ -24,7 +25,7 @@ startDrawing(frame)
 publish({ setFilter, filterType, historyPage })
 const session = await openStaffPage()
 if (!panelsFor(session.roles).some(panel => panel.key === 'dashboard'))
-  location.replace(addressOf(firstPanel(session.roles, onPhone())))
+  leaveForOwnPanel(session.roles, 'dashboard')
 else {
   page.restaurantName = session.restaurant
   page.restaurantId = await ownRestaurant(session)

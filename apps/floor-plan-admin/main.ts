@@ -5,7 +5,8 @@
 import { startDrawing } from '../shared/draw.ts'
 import { floor, hasSketches, loadFloor } from '../shared/floor-plan/floor.ts'
 import { askAbout, guardTab } from '../shared/kit/leaving.ts'
-import { addressOf, firstPanel, onPhone, panelsFor } from '../shared/panels.ts'
+import { leaveForOwnPanel } from '../shared/own-panel.ts'
+import { panelsFor } from '../shared/panels.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
 import { floorPlanEditor } from './view.ts'
 
@@ -16,4 +17,4 @@ const session = await openStaffPage()
 if (panelsFor(session.roles).some(panel => panel.key === 'admin-panel')) {
   floor.restaurant = session.local_id || (localStorage.getItem('admin_local_id') ?? '')
   if (floor.restaurant) await loadFloor()
-} else location.replace(addressOf(firstPanel(session.roles, onPhone())))
+} else leaveForOwnPanel(session.roles, 'admin-panel')

@@ -8,8 +8,9 @@
  */
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { guardTab } from '../shared/kit/leaving.ts'
+import { leaveForOwnPanel } from '../shared/own-panel.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
-import { addressOf, firstPanel, onPhone, panelsFor } from '../shared/panels.ts'
+import { panelsFor } from '../shared/panels.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
 import { loadProcurementData, page } from './data.ts'
 import { frame } from './frame.ts'
@@ -20,7 +21,7 @@ export async function initProcurementPage(draw: () => unknown) {
   startDrawing(() => frame(draw()))
   const session = await openStaffPage()
   if (!panelsFor(session.roles).some(({ key }) => key === 'procurement-panel')) {
-    location.replace(addressOf(firstPanel(session.roles, onPhone())))
+    leaveForOwnPanel(session.roles, 'procurement-panel')
     return new Promise<never>(() => {})
   }
   guardTab()

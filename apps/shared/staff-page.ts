@@ -12,6 +12,7 @@ import { wearBrand } from './brand.ts'
 import { endDemo, isDemoTab } from './demo/tab.ts'
 import { impersonate, impersonationWanted } from './impersonation.ts'
 import { followNotices } from './notices.ts'
+import { tellWhySentHere } from './own-panel.ts'
 import { followRestaurant } from './restaurant-news.ts'
 import { rememberRestaurant, type StaffSession, session } from './session.ts'
 import { showSessionPill } from './session-pill.ts'
@@ -35,6 +36,7 @@ export async function openStaffPage({ branded = true } = {}): Promise<StaffSessi
   if (now.local_id) followRestaurant(now.local_id)
   if (now.local_id && !now.impersonating && !isDemoTab()) followNotices(now.local_id)
   leaveWhenSignedOut()
+  tellWhySentHere()
   if (isDemoTab()) import('./demo/bar.ts').then(({ showDemoBar }) => showDemoBar())
   return now
 }
