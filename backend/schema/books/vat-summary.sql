@@ -88,7 +88,9 @@ create function public.resumen_iva(p_local_id uuid, p_desde date default null, p
 begin
   perform private.must_manage(array[p_local_id]);
   return query
-  select facturas, gastos, soportado, deducible, cobros, ventas, repercutido, repercutido - deducible,
+  select facturas, gastos, soportado, deducible, private.count_of_sales(p_local_id,
+      coalesce(p_desde, '-infinity')::timestamp at time zone zona_horaria,
+      coalesce(p_hasta + 1, 'infinity')::timestamp at time zone zona_horaria), ventas, repercutido, repercutido - deducible,
     case when lowest is null then private.tax_rate(l) when lowest = highest then lowest end
   from public.locales l, (
     select count(*)::integer as facturas, coalesce(sum(total), 0) as gastos, coalesce(sum(iva_total), 0) as soportado,
@@ -97,8 +99,7 @@ begin
     where local_id = p_local_id and (p_desde is null or fecha_factura >= p_desde)
       and (p_hasta is null or fecha_factura <= p_hasta)
   ) spent, (
-    select count(distinct venta_id) filter (where base > 0)::integer as cobros, coalesce(sum(base + cuota), 0) as ventas,
-      coalesce(sum(cuota), 0) as repercutido, 
+    select coalesce(sum(base + cuota), 0) as ventas, coalesce(sum(cuota), 0) as repercutido,
       -- tips bear no tax
       min(tipo) filter (where cuota <> 0) as lowest, max(tipo) filter (where cuota <> 0) as highest
     from private.vat_charged(p_local_id, p_desde, p_hasta)

@@ -99,7 +99,7 @@ test('what is charged is what the tickets say: of a bill in parts, of one taken 
   }
   await sql(`update locales set config_fiscal = '{"iva": 21}' where id = $here`)
   // 33.34, 33.33 and 33.33, each rounded on its own ticket, at the rate of then
-  expect(await summary()).toMatchObject({ cobros: 3, ventas: 100, repercutido: 9.09, tipo: 10 })
+  expect(await summary()).toMatchObject({ cobros: 1, ventas: 100, repercutido: 9.09, tipo: 10 })
   await call('rpc_emitir_rectificativa', { p_ticket_original_id: tickets[0] })
   expect(await summary()).toMatchObject({ ventas: 66.66, repercutido: 6.06 })
 

@@ -22,22 +22,31 @@ create view private.sold_without_payment as
  * Between two moments it adds up to what a till counts that is open then: with the part of a bill whose rest is unpaid, with
  * the tip of what is taken along, without that of a table. Gift cards count when they pay, not when they are sold.
  * `comanda_id` is the first of the orders paid, null for a part of a bill that is still open; `pago_id` is null for an order
- * without a payment.
+ * without a payment. All that was paid of one bill has its `cuenta_id`.
  */
 create view private.sales as
   select local_id, creado_el as movido_el, importe, metodo_pago, comanda_id, mesa_sesion_id as sesion_id, id as pago_id,
-    ticket_fiscal_id
+    ticket_fiscal_id, coalesce(mesa_sesion_id, comanda_id, id) as cuenta_id
   from public.pagos p
   where tipo_pago <> 'giftcard' and not exists (select from public.comandas where id = p.comanda_id and modo_prueba)
   union all
-  select local_id, anulado_el, -importe, metodo_pago, comanda_id, mesa_sesion_id, id, ticket_fiscal_id
+  select local_id, anulado_el, -importe, metodo_pago, comanda_id, mesa_sesion_id, id, ticket_fiscal_id,
+    coalesce(mesa_sesion_id, comanda_id, id)
   from public.pagos p
   where anulado_el is not null and tipo_pago <> 'giftcard'
     and not exists (select from public.comandas where id = p.comanda_id and modo_prueba)
   union all
   select local_id, vendido_el, total, coalesce(metodo_pago, datos_cliente ->> 'metodo_pago',
-    datos_cliente ->> 'payment_method', ''), id, sesion_id, null, null
+    datos_cliente ->> 'payment_method', ''), id, sesion_id, null, null, coalesce(sesion_id, id)
   from private.sold_without_payment;
+
+/** How many sales there were between two moments: the bills of which more was paid then than given back. */
+create function private.count_of_sales(restaurant uuid, since timestamptz, before timestamptz) returns integer
+  language sql stable set search_path = '' as $$
+  select count(*)::integer from (
+    select from private.sales where local_id = restaurant and movido_el >= since and movido_el < before
+    group by cuenta_id having sum(importe) > 0) sold
+$$;
 
 -- ---------------------------------------------------------------- the figures of a range
 
@@ -80,8 +89,9 @@ $$;
 
 /**
  * What these restaurants have sold since a range began. `ventas` is all money taken less what was given back, and the sum of
- * what came in each way, from `efectivo` to `otros`. `comandas` counts the bills that are paid; all orders of a seating are one.
- * Times are means in minutes, null where nothing was measured. `productos` are the five sold most.
+ * what came in each way, from `efectivo` to `otros`. `comandas` counts the bills that it comes from, as `count_of_sales` does, and
+ * `ticket_medio` is the one by the other. Times are means in minutes, null where nothing was measured. `productos` are the five
+ * sold most.
  */
 create function public.cifras_ventas(p_locales uuid[], p_rango text) returns table (
   simbolo text, decimales integer, ventas numeric, comandas integer, ticket_medio numeric, llevar integer,
@@ -94,6 +104,11 @@ declare earliest timestamptz := (select min(since) from private.since(p_locales,
 begin
   return query
   with here as materialized (select * from private.since(p_locales, p_rango)),
+  moved as materialized (
+    select cuenta_id, comanda_id, metodo_pago, sum(importe) as importe from private.sales s join here h using (local_id)
+    where s.local_id = any (p_locales) and movido_el >= earliest and movido_el >= since
+    group by 1, 2, 3
+  ),
   money as (
     select coalesce(sum(importe), 0) as ventas,
       coalesce(sum(importe) filter (where way = 'cash'), 0) as efectivo,
@@ -103,34 +118,33 @@ begin
       coalesce(sum(importe) filter (where way = 'platform'), 0) as plataforma,
       coalesce(sum(importe) filter (where way = 'gift card'), 0) as tarjeta_regalo,
       coalesce(sum(importe) filter (where way = 'other'), 0) as otros
-    from (
-      select sum(importe) as importe, private.way_of_paying(metodo_pago) as way from private.sales s join here h using (local_id)
-      where s.local_id = any (p_locales) and movido_el >= earliest and movido_el >= since
-      group by metodo_pago
-    ) moved
+    from (select sum(importe) as importe, private.way_of_paying(metodo_pago) as way from moved group by metodo_pago) ways
   ),
-  bills as (
-    -- what an order costs more since it was paid is not sold yet
-    select min(tipo) as tipo, sum(total - coalesce(private.as_number(datos_cliente -> 'por_cobrar'), 0)) as total,
-      greatest(max(private.diners_of(datos_cliente)), (min(tipo) = 'Mesa')::integer) as diners,
+  counts as (
+    select count(*) filter (where importe > 0)::integer as comandas,
+      count(*) filter (where importe > 0 and tipo = 'Para Llevar')::integer as llevar,
+      coalesce(sum(importe) filter (where tipo = 'Para Llevar'), 0) as llevar_importe,
+      count(*) filter (where importe > 0 and tipo = 'Domicilio')::integer as domicilio,
+      coalesce(sum(importe) filter (where tipo = 'Domicilio'), 0) as domicilio_importe
+    from (
+      select min(o.tipo) as tipo, sum(importe) as importe from moved left join public.comandas o on o.id = comanda_id
+      group by cuenta_id) bills
+  ),
+  visits as (
+    select greatest(max(private.diners_of(datos_cliente)), (min(tipo) = 'Mesa')::integer) as diners,
       avg(extract(epoch from listo_el - coalesce(en_cocina_el, creado_el)) / 60) as cooking,
       case when min(tipo) = 'Mesa' then extract(epoch from max(vendido_el) - min(creado_el)) / 60 end as minutes
     from private.sold_orders o join here h using (local_id)
     where o.local_id = any (p_locales) and vendido_el >= earliest and vendido_el >= since
     group by coalesce(sesion_id, id)
   ),
-  counts as (
-    select count(*)::integer as comandas, coalesce(avg(total), 0) as ticket_medio,
-      count(*) filter (where tipo = 'Para Llevar')::integer as llevar,
-      coalesce(sum(total) filter (where tipo = 'Para Llevar'), 0) as llevar_importe,
-      count(*) filter (where tipo = 'Domicilio')::integer as domicilio,
-      coalesce(sum(total) filter (where tipo = 'Domicilio'), 0) as domicilio_importe,
-      coalesce(sum(diners), 0)::integer as comensales,
+  service as (
+    select coalesce(sum(diners), 0)::integer as comensales,
       round(avg(cooking))::integer as minutos_cocina,
       -- a table that somebody forgot to charge says nothing
       round(avg(minutes) filter (where minutes > 0 and minutes < 480))::integer as minutos_mesa,
       count(*) filter (where minutes > 0 and minutes < 480)::integer as mesas_medidas
-    from bills
+    from visits
   ),
   products as (
     select nombre, sum(units) as cantidad
@@ -145,10 +159,10 @@ begin
     where o.local_id = any (p_locales) and vendido_el >= earliest and vendido_el >= since
     group by 1 order by 2 desc, max(vendido_el) desc, min(place) limit 5
   )
-  select currency.simbolo, currency.decimales, ventas, comandas, ticket_medio, llevar, llevar_importe, domicilio,
+  select currency.simbolo, currency.decimales, ventas, comandas, coalesce(ventas / nullif(comandas, 0), 0), llevar, llevar_importe, domicilio,
     domicilio_importe, comensales, minutos_cocina, minutos_mesa, mesas_medidas, efectivo, tarjeta, bizum, web, plataforma,
     tarjeta_regalo, otros, (select coalesce(jsonb_agg(to_jsonb(products)), '[]') from products)
-  from private.currency_of(array(select local_id from here)) currency, money, counts;
+  from private.currency_of(array(select local_id from here)) currency, money, counts, service;
 end $$;
 
 /** What was ordered in each hour of the day by the restaurants' clocks, of all that was sold since a range began. */

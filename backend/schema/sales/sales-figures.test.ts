@@ -152,11 +152,11 @@ test('the figures of a day with everything in it say what the till has counted',
   const sales = await read('cifras_ventas')
   expect(sales).toMatchObject({
     ventas: 27 + 30 + 25 + 19 + 32.5 - 8,
-    comandas: 4,
+    comandas: 5,
     comensales: 6,
-    ticket_medio: (27 + 30 + 19 + 32.5) / 4,
+    ticket_medio: 125.5 / 5,
     llevar: 1,
-    llevar_importe: 19,
+    llevar_importe: 19 - 8,
     domicilio: 1,
     domicilio_importe: 32.5,
     efectivo: 9 + 5 + 25 - 8,
@@ -178,7 +178,7 @@ test('the figures of a day with everything in it say what the till has counted',
       (false, '{"consolidada_en_master": "${randomUUID()}"}')) orders (trial, bag)`)
   expect(await read('cifras_ventas')).toMatchObject({
     ventas: sales.ventas + 4,
-    comandas: 5,
+    comandas: 6,
     bizum: 9 + 19 + 4,
   })
 
@@ -192,7 +192,7 @@ test('the figures of a day with everything in it say what the till has counted',
   expect(await read('cifras_ventas')).toMatchObject({
     ventas: sales.ventas + 14,
     llevar: 2,
-    llevar_importe: 19 + 10,
+    llevar_importe: 19 - 8 + 10,
   })
 })
 

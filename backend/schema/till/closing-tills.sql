@@ -180,8 +180,7 @@ begin
   closing.fecha := closing.cerrado_el at time zone 'UTC';
   closing.total_efectivo := sums ->> 'efectivo_teorico';
   closing.diferencia := closing.efectivo_contado - closing.total_efectivo;
-  closing.num_comandas := (select count(distinct coalesce(sesion_id, id)) from private.sold_orders
-    where local_id = till.local_id and vendido_el >= till.abierto_el);
+  closing.num_comandas := private.count_of_sales(till.local_id, private.counts_web_from(till), 'infinity');
   insert into public.cierre_caja select closing.*;
   update public.apertura_caja set activa = false, cerrado_el = closing.cerrado_el where id = till.id;
   if not private.has_colleague(till) then

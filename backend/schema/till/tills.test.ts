@@ -242,7 +242,7 @@ test('a report adds up to its total by kind of sale and by way of paying; gift c
   expect(sum(seen.por_metodo)).toBe(49)
   const closing = await close(till, seen)
   expect(closing).toMatchObject({
-    num_comandas: 4,
+    num_comandas: 5,
     propinas: seen.propinas,
     tarjetas_regalo: seen.tarjetas_regalo,
   })
