@@ -1,6 +1,8 @@
 /** A guest books by telephone: found by the number, given a free table, changed by two cashiers at once, and seated. */
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
+import { dish, sendOrder } from './support/kitchen.ts'
+import { setPaper, ticketsOf } from './support/paper.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
@@ -91,6 +93,20 @@ test('a table is booked while the telephone is held, whatever others do meanwhil
     { estado: 'confirmada', hora: '21:30', pax: 6, notas: 'Celiaca', nombre: 'Ana Ruiz', mesas: ['3', '4'] },
   ])
   expect(await sql('select nombre from clientes')).toHaveLength(1)
+})
+
+test('while all tills show the bookings, the kitchen gets its tickets, and they hear of one that fails', async () => {
+  await sendOrder(service, '6', [dish('Gazpacho')])
+  const printed = async () => (await ticketsOf(service)).filter(({ text }) => text.includes('Gazpacho'))
+  await expect.poll(printed, { timeout: 5000 }).toHaveLength(1)
+  await setPaper(service, false)
+  await sendOrder(service, '6', [dish('Lubina')])
+  const failure = 'Mesa 6 · Comanda sin imprimir'
+  for (const till of [one, two]) await till.getByText(failure).waitFor()
+  await setPaper(service, true)
+  await one.getByRole('button', { name: 'Reintentar' }).tap()
+  for (const till of [one, two]) await till.getByText(failure).waitFor({ state: 'hidden' })
+  await sql('delete from comandas')
 })
 
 test('two cashiers change one booking, and what each of them wrote stays', async () => {
