@@ -36,7 +36,9 @@ export interface PaymentSettings {
   stripe_enabled?: boolean
   /** Dots where there is one. The key itself stays in the backend. */
   stripe_key?: string
-  /** Likewise: signs what the card provider tells by itself. */
+  /** Why the card provider has refused the last guest who wanted to pay, in its words. */
+  stripe_fallo?: string
+  /** Dots likewise: signs what the card provider tells by itself. */
   stripe_webhook_secret?: string
   mypos_enabled?: boolean
   /** The card terminal at the till, the shop that it stands in, and the account that charges on it. */

@@ -2,6 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { sizes } from './support/browser.ts'
+import { mapsKey, playMaps } from './support/maps-service.ts'
 import { formGone } from './support/office.ts'
 import { enterPin } from './support/pin.ts'
 import { testService } from './support/service.ts'
@@ -245,49 +246,19 @@ test('what a platform owes is settled once, and leaves the open ones when it has
   await expect.poll(totals).toEqual(['0.00€', '0.00€', '0.00€'])
 })
 
-/** What the maps service answers, as far as it is used: a field whose text "?" finds the place. */
-const mapsScript = `
-  class PlaceElement extends HTMLElement {
-    constructor(options) {
-      super()
-      this.regions = options.includedRegionCodes.join()
-    }
-    connectedCallback() {
-      const field = document.createElement('input')
-      field.setAttribute('aria-label', this.ariaLabel)
-      field.oninput = () => {
-        if (!field.value.endsWith('?')) return
-        const place = { fetchFields: async ({ fields }) => fields.includes('location') && Object.assign(place, {
-          formattedAddress: 'C. Real, 7, 28013 Madrid (' + this.regions + ')', id: 'real-7',
-          location: { lat: () => 40.4, lng: () => -3.7 } }) }
-        this.dispatchEvent(Object.assign(new Event('gmp-select'), { placePrediction: { toPlace: () => place } }))
-      }
-      this.append(field)
-    }
-  }
-  customElements.define('gmp-trial', PlaceElement)
-  window.google = { maps: { places: { PlaceAutocompleteElement: PlaceElement } } }
-  window[new URL(document.currentScript.src).searchParams.get('callback')]()`
-
 test('with its key the maps service finds the places', async () => {
-  const key = 'clave-de-prueba_0123456789-0123456789ab'
-  const withMaps = await testService({ pages: true, settings: { MAPS_BROWSER_KEY: key } })
+  const withMaps = await testService({ pages: true, settings: { MAPS_BROWSER_KEY: mapsKey } })
   try {
     const id = await newRestaurant(withMaps)
-    const asked: string[] = []
     const page = await openSettings(id, '', withMaps)
-    await page.route('https://maps.googleapis.com/**', (route, request) => {
-      asked.push(request.url())
-      return route.fulfill({ contentType: 'text/javascript', body: mapsScript })
-    })
+    const asked = await playMaps(page, withMaps.url)
     await page.getByRole('link', { name: 'Zonas de Envío' }).click()
     await page.locator('#dc-rest-address__pae').waitFor()
     await addressIn(page, 'Dirección del restaurante').fill('Real 7?')
     await page.getByText('Listo para guardar: 40.40000, -3.70000').waitFor()
     await press(page, 'Guardar')
     await page.getByText('✓ Configurada').waitFor()
-    expect(asked).toHaveLength(1)
-    expect(new URL(asked[0]).searchParams.get('key')).toBe(key)
+    expect(asked).toEqual([mapsKey])
     const [{ address }] = await withMaps.ground.db.withAllRights(query =>
       query<{ address: string }>(
         'select delivery_direccion_formato as address from locales where id = $1::text::uuid',

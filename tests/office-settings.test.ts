@@ -1,13 +1,16 @@
 /** Hours, services, taxes and ways of paying as the back office sets them, and what the till makes of them, in a real browser. */
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
+import { openCardProvider } from './support/card-provider.ts'
 import { formGone, newRestaurant, openAsOwner, openOffice, refuseChanges } from './support/office.ts'
 import { ticketsOf } from './support/paper.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { openRestaurant } from './support/waiter.ts'
 
-startSite()
+const cards = await openCardProvider()
+startSite({ settings: { STRIPE_URL: cards.url } })
+afterAll(cards.close)
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const see = (page: Page, text: string) => page.getByText(text).first().waitFor()

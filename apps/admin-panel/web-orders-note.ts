@@ -10,6 +10,8 @@ export function webOrdersNote(row: Restaurant | null, hasZones?: boolean) {
   if (!row) return nothing
   const { config_servicio, config_impresoras, es_demo } = row
   const takesCards = isCardServiceOn(row) && (es_demo || config_impresoras.integraciones?.stripe_key)
+  if (takesCards && config_impresoras.integraciones?.stripe_fallo)
+    return note('Tus clientes no pueden pagar con tarjeta. Mira por qué en', 'payments', 'Pagos y Terminales')
   const delivers = bringsOrders(row)
   if (!takesCards && (delivers || config_servicio.takeaway !== false))
     return note(

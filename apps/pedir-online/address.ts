@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import type { Place } from '../../domain/delivery.ts'
 import { linkOf } from '../../domain/web-buttons.ts'
-import { addressField, areTrialStreets } from '../shared/addresses/index.ts'
+import { addressField, areStreetsLost, areTrialStreets } from '../shared/addresses/index.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
@@ -33,10 +33,8 @@ export const addressGate = () => html`
       hint: areTrialStreets() ? 'Aquí hay calles de prueba, como «Calle Ancha» o «Bajo de Guía».' : undefined,
       place: page.delivery.picked,
       picked: pickAddress,
-      failed() {
-        page.delivery.hasNoStreets = true
-        redraw()
-      },
+      // said where the answer would stand
+      lost: '',
     })}
     <div role="status">${answer()}</div>
     <button class="btn btn-primary h-12 text-base" ?disabled=${!whereTo().zona}>Continuar</button>
@@ -58,9 +56,10 @@ function confirmAddress() {
 }
 
 function answer() {
-  if (page.delivery.hasNoStreets)
-    return html`<p class="text-error">No se pudo cargar el buscador de direcciones. Recarga la página.</p>`
-  if (!page.delivery.picked) return nothing
+  if (!page.delivery.picked)
+    return areStreetsLost()
+      ? html`<p class="text-error">No se pudo cargar el buscador de direcciones. Recarga la página.</p>`
+      : nothing
   const { km, zona } = whereTo()
   const distance = km ? `${km.toFixed(2)} km` : ''
   if (!zona)

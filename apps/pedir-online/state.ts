@@ -61,8 +61,6 @@ export const page = {
     picked: null as Place | null,
     /** The guest has seen what the delivery to this address costs. */
     isConfirmed: false,
-    /** The streets cannot be searched. */
-    hasNoStreets: false,
   },
 }
 

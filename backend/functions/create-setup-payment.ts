@@ -1,6 +1,6 @@
 /** Makes the link with which a restaurant pays the service for being set up. */
 import { createHash } from 'node:crypto'
-import { asProviderError } from '../outside/card-payments.ts'
+import { asProviderError, refusalIn } from '../outside/card-payments.ts'
 import { RequestError } from '../server/errors.ts'
 import { httpFunction } from '../server/http-function.ts'
 import { mustOperate } from '../server/operators.ts'
@@ -39,7 +39,14 @@ export default httpFunction(
       })
       .catch(error => {
         console.error('[puesta en marcha]', asProviderError(error))
-        throw new RequestError(502, 'no_link', 'el proveedor de pagos no ha respondido. Inténtalo de nuevo.')
+        const reason = refusalIn(error, settings.stripeKey)
+        throw new RequestError(
+          502,
+          'no_link',
+          reason
+            ? `el proveedor de pagos no lo acepta: «${reason}»`
+            : 'el proveedor de pagos no ha respondido. Inténtalo de nuevo.',
+        )
       })
     return { url }
   },

@@ -3,10 +3,11 @@
  * or has been given back, also after a start of the service. The database lets one process ask about each.
  */
 import type { CardAccount, Checkout } from '../outside/card-account.ts'
-import { asProviderError, type CardPayments, isTooLittle } from '../outside/card-payments.ts'
+import { asProviderError, type CardPayments, isTooLittle, refusalIn } from '../outside/card-payments.ts'
 import type { Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
 import { obstacleTo, type WebOrder } from '../server/web-orders.ts'
+import type { TellOwner } from './card-refusals.ts'
 import type { Job } from './run.ts'
 
 export interface CardCheckout {
@@ -34,7 +35,8 @@ export interface CardCheckout {
 
 export type CardCheckouts = ReturnType<typeof followCheckouts>
 
-export function followCheckouts(db: Database, payments: CardPayments) {
+/** `tellOwner` hears of a checkout that the provider has refused, and why; of null once one has opened. */
+export function followCheckouts(db: Database, payments: CardPayments, tellOwner: TellOwner) {
   const read = async (column: 'id' | 'session_id', value: string): Promise<CardCheckout | undefined> =>
     (
       await db.withAllRights(query =>
@@ -63,13 +65,17 @@ export function followCheckouts(db: Database, payments: CardPayments) {
    * be another one before this is settled.
    */
   async function open(account: CardAccount, key: string | null, checkout: Checkout) {
-    const { id, url } = await account.open(checkout).catch(error => {
+    const { id, url } = await account.open(checkout).catch(async error => {
       if (isTooLittle(error)) throw error
       console.error(`[pago con móvil] ${checkout.reference}:`, asProviderError(error))
+      const reason = refusalIn(error, key)
+      if (reason) await tellOwner(checkout.reference, reason)
       throw new RequestError(
         502,
         'no_checkout',
-        'No se ha podido abrir el pago con tarjeta. Inténtalo de nuevo.',
+        reason
+          ? 'El restaurante no puede cobrar con tarjeta en este momento. Ya está avisado.'
+          : 'No se ha podido abrir el pago con tarjeta. Inténtalo de nuevo.',
       )
     })
     await db.withAllRights(async query => {
@@ -84,6 +90,7 @@ export function followCheckouts(db: Database, payments: CardPayments) {
         url,
       ])
     })
+    await tellOwner(checkout.reference, null)
     return { id, url }
   }
 

@@ -1,10 +1,10 @@
 /** The card provider as it answers over HTTP: its answers get lost, it tells twice, and it refuses to give money back. */
 import { randomUUID } from 'node:crypto'
-import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import Stripe from 'stripe'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { aRestaurant, callFunction, nobody } from '../../tests/support/callers.ts'
+import { account, aRestaurant, callFunction, nobody } from '../../tests/support/callers.ts'
+import { type CardProvider, openCardProvider } from '../../tests/support/card-provider.ts'
+import { mails } from '../../tests/support/mail.ts'
 import { testService } from '../../tests/support/service.ts'
 import confirmTablePayment from '../functions/confirm-table-payment.ts'
 import createTablePayment from '../functions/create-table-payment.ts'
@@ -13,62 +13,12 @@ import type { Service } from '../server/server.ts'
 
 let service: Service
 let db: Database
-let provider: Server
+let provider: CardProvider
 let restaurant: string
 
-interface Session {
-  id: string
-  url: string
-  status: 'open' | 'complete' | 'expired'
-  payment_status: 'paid' | 'unpaid'
-  payment_intent: string | null
-}
-
-const sessions = new Map<string, Session>()
-const refunds: { payment_intent: string; status: string; amount: number }[] = []
-/** What it was sent to open checkouts. */
-const opened: URLSearchParams[] = []
-const behaviour = { losesAnswer: false, refuses: false, key: 'sk_test_1' }
-
 beforeAll(async () => {
-  provider = createServer(async (request, reply) => {
-    let body = ''
-    for await (const part of request) body += part
-    const answer = (status: number, content: object) => {
-      if (behaviour.losesAnswer) return request.socket.destroy()
-      reply.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(content))
-    }
-    if (request.headers.authorization !== `Bearer ${behaviour.key}`)
-      return answer(401, {
-        error: { type: 'invalid_request_error', message: `No such key ${behaviour.key}` },
-      })
-    const given = new URLSearchParams(body)
-    const [, , kind, second, id, action] = (request.url ?? '').split(/[/?]/)
-    if (kind === 'refunds') {
-      if (request.method === 'GET')
-        return answer(200, {
-          data: refunds.filter(({ payment_intent }) => request.url?.includes(payment_intent)),
-        })
-      if (behaviour.refuses)
-        return answer(400, { error: { type: 'invalid_request_error', code: 'balance_insufficient' } })
-      const payment_intent = given.get('payment_intent') as string
-      refunds.push({ payment_intent, status: 'succeeded', amount: Number(given.get('amount')) })
-      return answer(200, refunds[refunds.length - 1])
-    }
-    expect([kind, second]).toEqual(['checkout', 'sessions'])
-    if (id && action === 'expire') (sessions.get(id) as Session).status = 'expired'
-    if (id) return answer(200, sessions.get(id) as Session)
-    const name = `cs_${request.headers['idempotency-key']}`
-    if (!sessions.has(name)) {
-      opened.push(given)
-      const url = `https://checkout.stripe.test/${name}`
-      sessions.set(name, { id: name, url, status: 'open', payment_status: 'unpaid', payment_intent: null })
-    }
-    answer(200, sessions.get(name) as Session)
-  })
-  await new Promise<void>(resolve => provider.listen(0, '127.0.0.1', resolve))
-  const { port } = provider.address() as AddressInfo
-  service = await testService({ settings: { STRIPE_URL: `http://127.0.0.1:${port}` } })
+  provider = await openCardProvider()
+  service = await testService({ settings: { STRIPE_URL: provider.url } })
   db = service.ground.db
 })
 afterAll(async () => {
@@ -83,7 +33,12 @@ const set = (integraciones: object) =>
   )
 
 beforeEach(async () => {
-  Object.assign(behaviour, { losesAnswer: false, refuses: false, key: 'sk_test_1' })
+  Object.assign(provider.behaviour, {
+    losesAnswer: false,
+    refusesRefunds: false,
+    keys: ['sk_test_1'],
+    inactive: [],
+  })
   restaurant = await aRestaurant(db)
   await set({ stripe_enabled: true, stripe_key: 'sk_test_1', stripe_webhook_secret: 'whsec_1' })
 })
@@ -111,21 +66,10 @@ async function tableOwing(price: number) {
   return { id, open }
 }
 
-const guestPays = (session: string) =>
-  Object.assign(sessions.get(session) as Session, {
-    status: 'complete',
-    payment_status: 'paid',
-    payment_intent: `pi_${session}`,
-  })
-
 const confirm = (session_id: string) => confirmTablePayment({ session_id }, nobody, service.ground)
 
-const notice = (session: string, secret: string) => {
-  const payload = JSON.stringify({
-    object: 'event',
-    type: 'checkout.session.completed',
-    data: { object: { id: session } },
-  })
+const notice = (id: string, secret: string, type = 'checkout.session.completed') => {
+  const payload = JSON.stringify({ object: 'event', type, data: { object: { id } } })
   return fetch(`${service.url}/functions/stripe/${restaurant}`, {
     method: 'POST',
     headers: {
@@ -139,17 +83,18 @@ const notice = (session: string, secret: string) => {
 test('a lost answer opens no second checkout, and no key gets into the log', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   const { id, open } = await tableOwing(30.05)
-  behaviour.losesAnswer = true
+  provider.behaviour.losesAnswer = true
   await expect(open()).rejects.toThrow('No se ha podido abrir')
-  behaviour.losesAnswer = false
+  provider.behaviour.losesAnswer = false
   const { url, session_id } = await open()
   expect(await open()).toEqual({ url, session_id })
-  expect(opened).toHaveLength(1)
-  expect(opened[0].get('line_items[0][price_data][unit_amount]')).toBe('3005')
-  expect(opened[0].get('success_url')).toBe('http://casa.test/app/?token=1&payment_success=true')
+  expect(provider.opened).toHaveLength(1)
+  expect(provider.opened[0].get('line_items[0][price_data][unit_amount]')).toBe('3005')
+  expect(provider.opened[0].get('success_url')).toBe('http://casa.test/app/?token=1&payment_success=true')
 
-  guestPays(session_id)
+  provider.guestPays(session_id)
   expect((await notice(session_id, 'whsec_2')).status).toBe(400)
+  expect((await notice('cus_1', 'whsec_1', 'customer.created')).status).toBe(200)
   // the restaurant has taken another account meanwhile
   await set({ stripe_enabled: true, stripe_key: 'sk_test_2' })
   const answers = await Promise.all([notice(session_id, 'whsec_1'), notice(session_id, 'whsec_1')])
@@ -163,19 +108,41 @@ test('a lost answer opens no second checkout, and no key gets into the log', asy
   log.mockRestore()
 })
 
+test('an owner whose account cannot take money is written to once, and nobody reads the key', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  await account(db, 'duena@casa.es')
+  await all(`update locales set owner_email = 'duena@casa.es' where id = '${restaurant}'`)
+  provider.behaviour.keys = []
+  const { open } = await tableOwing(12)
+  for (const _again of [1, 2]) await expect(open()).rejects.toThrow('no puede cobrar con tarjeta')
+  const toOwner = async () => (await mails(service)).filter(text => text.includes('Para: duena@casa.es'))
+  await expect.poll(toOwner).toEqual([expect.stringContaining('«Invalid API Key provided: …»')])
+  const [{ told }] = await all<{ told: string }>(
+    `select config_impresoras #>> '{integraciones,stripe_fallo}' as told from locales where id = '${restaurant}'`,
+  )
+  expect(told).toBe('Invalid API Key provided: …')
+  expect(JSON.stringify([log.mock.calls, await mails(service)])).not.toContain('sk_test')
+  log.mockRestore()
+  // another key has not been refused yet
+  await set({ stripe_enabled: true, stripe_key: 'sk_test_3', stripe_fallo: told })
+  expect(
+    await all(`select from locales where config_impresoras -> 'integraciones' ? 'stripe_fallo'`),
+  ).toEqual([])
+})
+
 test.each([
   { refuses: false, ends: 'devuelto', atTill: [] },
   { refuses: true, ends: 'en_caja', atTill: [{ estado: 'por_devolver', importe: 20 }] },
 ])('what nobody owes goes back; refused: $refuses', async ({ refuses, ends, atTill }) => {
-  behaviour.refuses = refuses
+  provider.behaviour.refusesRefunds = refuses
   const { id, open } = await tableOwing(20)
   const { session_id } = await open()
   await all(`update pending_table_payments set preguntar_el = now() + interval '1 hour'`)
   await all(`select private.free_table('${id}')`)
-  guestPays(session_id)
+  provider.guestPays(session_id)
   expect(await confirm(session_id)).toMatchObject({ estado: 'devuelto' })
   await confirm(session_id)
-  expect(refunds.filter(({ payment_intent }) => payment_intent === `pi_${session_id}`)).toHaveLength(
+  expect(provider.refunds.filter(({ payment_intent }) => payment_intent === `pi_${session_id}`)).toHaveLength(
     refuses ? 0 : 1,
   )
   expect(await all(`select estado from pending_table_payments where session_id = '${session_id}'`)).toEqual([
@@ -189,5 +156,7 @@ test.each([
 test('an order that is changed and then cancelled gives back each amount once', async () => {
   const account = service.ground.payments.accountOf('sk_test_1')
   for (const amount of [10, 10, 23, 23]) expect(await account?.giveBack('pi_web', amount, 'EUR')).toBe('done')
-  expect(refunds.filter(one => one.payment_intent === 'pi_web').map(one => one.amount)).toEqual([1000, 1300])
+  expect(provider.refunds.filter(one => one.payment_intent === 'pi_web').map(one => one.amount)).toEqual([
+    1000, 1300,
+  ])
 })

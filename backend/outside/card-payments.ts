@@ -12,8 +12,8 @@ import { trialCardPage } from './card-payments-trial.ts'
 export interface CardPayments {
   /** The account with this key, or the demo's trial one; null when there is neither: nobody eats for free elsewhere. */
   accountOf(key: string | null, isDemo?: boolean): CardAccount | null
-  /** Which checkout a notice of the provider tells of; null unless it was signed with the secret. */
-  noticed(body: string, signature: string, secret: string): string | null
+  /** What a notice of the provider tells of: a checkout, or something else. Null unless it was signed with the secret. */
+  noticed(body: string, signature: string, secret: string): { checkout: string | null } | null
   /** What the trial card page asks. */
   page: ((app: FastifyInstance) => Promise<void>) | null
 }
@@ -40,7 +40,7 @@ export function openCardPayments({ stripeUrl, trialPrinters }: Settings): CardPa
     noticed(body, signature, secret) {
       try {
         const { type, data } = Stripe.webhooks.constructEvent(body, signature, secret)
-        return type.startsWith('checkout.session.') ? (data.object as { id: string }).id : null
+        return { checkout: type.startsWith('checkout.session.') ? (data.object as { id: string }).id : null }
       } catch {
         return null
       }
@@ -141,6 +141,14 @@ export const asProviderError = (error: unknown) =>
   error instanceof Stripe.errors.StripeError
     ? [error.type, error.code, error.statusCode].filter(Boolean).join(' ')
     : String(error)
+
+/** Why the provider refuses, in its own words, which may repeat the key or a part of it; null when something else went wrong. */
+export function refusalIn(error: unknown, key: string | null) {
+  if (!isRefusal(error)) return null
+  const { message } = error as Error
+  const withoutKey = key ? message.replaceAll(key, '…') : message
+  return withoutKey.replace(/\S*\*\S*|\b[prs]k_\w+/g, '…').slice(0, 500)
+}
 
 export const isTooLittle = (error: unknown) =>
   error instanceof Stripe.errors.StripeError && error.code === 'amount_too_small'

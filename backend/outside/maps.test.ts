@@ -9,7 +9,9 @@ const key = 'k'.repeat(39)
 const settings = readSettings({ MAPS_BROWSER_KEY: key, SITE_URL: 'https://casa.test' })
 const service = createServer((request, reply) => {
   const { url, headers } = request
-  if (headers['x-goog-api-key'] !== key || headers.referer !== 'https://casa.test/') reply.statusCode = 403
+  if (headers['x-goog-api-key'] !== key)
+    return reply.writeHead(400).end('{"error": {"details": [{"reason": "API_KEY_INVALID"}]}}')
+  if (headers.referer !== 'https://casa.test/') reply.statusCode = 403
   else if (!url?.startsWith('/ChIJ%2Fa?')) reply.statusCode = 404
   reply.end(
     JSON.stringify({
@@ -33,7 +35,9 @@ test('a place is where the service says, and nowhere when it does not know it or
     place_id: 'ChIJ/a',
   })
   expect(await maps.placeOf('../x')).toBeNull()
-  const refused = openMaps({ ...settings, siteUrl: 'https://otra.test' }, at())
-  await expect(refused.placeOf('ChIJ/a')).rejects.toThrow('Ahora no se puede comprobar la dirección')
+  for (const wrong of [{ siteUrl: 'https://otra.test' }, { mapsBrowserKey: 'x'.repeat(39) }])
+    await expect(openMaps({ ...settings, ...wrong }, at()).placeOf('ChIJ/a')).rejects.toThrow(
+      'Ahora no se puede comprobar la dirección',
+    )
   await expect(openMaps(settings, 'http://localhost:1').placeOf('x')).rejects.toThrow('Ahora no se puede')
 })

@@ -32,9 +32,11 @@ export function openMaps(
       }).catch(error => {
         throw away(error.message)
       })
-      if (reply.status === 400 || reply.status === 404) return null
+      const answer = await reply.text()
+      // an unknown key is refused with the same status as an id that is none
+      if (reply.status === 404 || (reply.status === 400 && !answer.includes('API_KEY'))) return null
       if (!reply.ok) throw away(reply.status)
-      const { formattedAddress, location } = (await reply.json()) as ServicePlace
+      const { formattedAddress, location } = JSON.parse(answer) as ServicePlace
       if (!formattedAddress || !location) return null
       return { formatted: formattedAddress, lat: location.latitude, lng: location.longitude, place_id: id }
     },

@@ -20,10 +20,11 @@ export default async function cardNotices(app: FastifyInstance, { ground }: { gr
       ),
     )
     const signature = request.headers['stripe-signature']
-    const session =
+    const notice =
       secret && typeof signature === 'string' ? payments.noticed(request.body, signature, secret.value) : null
-    if (!session) return reply.status(400).send({})
-    await checkouts.check(session)
+    if (!notice) return reply.status(400).send({})
+    // it sends what nobody has asked for too, and gives an address up that keeps refusing
+    if (notice.checkout) await checkouts.check(notice.checkout)
     return {}
   })
 }

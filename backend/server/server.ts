@@ -2,6 +2,7 @@
 import fastify, { type FastifyInstance } from 'fastify'
 import { fillDemo, leaveDemo } from '../demo/index.ts'
 import { followCheckouts } from '../jobs/card-checkouts.ts'
+import { ownerOfCheckouts } from '../jobs/card-refusals.ts'
 import { openCardDesk } from '../jobs/card-terminals.ts'
 import { startJobs } from '../jobs/index.ts'
 import { openAi } from '../outside/ai.ts'
@@ -48,7 +49,7 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   const cards = openCardDesk(db, terminal)
   const payments = openCardPayments(settings)
   const mail = openMailer(settings)
-  const checkouts = followCheckouts(db, payments)
+  const checkouts = followCheckouts(db, payments, ownerOfCheckouts(db, mail, settings.siteUrl))
   const outside = { mail, cards, payments, checkouts, ai: openAi(settings, db), maps: openMaps(settings) }
   const ground: Ground = { settings, db, tokens: await openTokens(db), ...outside }
   const app: FastifyInstance = fastify({

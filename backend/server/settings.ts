@@ -62,7 +62,8 @@ export interface Settings {
   stripeKey: string | null
   /**
    * MAPS_BROWSER_KEY: our key at the maps service, with which pages find streets while somebody types, and the service asks
-   * where a chosen one lies; anybody can read it, so limit it there to the site's address (SITE_URL), and to maps and places.
+   * where a chosen one lies. It needs three interfaces, switched on there and allowed to the key: Maps JavaScript API, Places API
+   * (New) and Geocoding API. Anybody can read it, so limit it to these, and to the site's address (SITE_URL).
    * Without it some trial streets stand beside the trial printers.
    */
   mapsBrowserKey: string | null

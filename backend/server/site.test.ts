@@ -52,6 +52,8 @@ test('with a key for it, scripts of the maps service run too, and those of nobod
     expect(page.headers.get('content-security-policy')).toMatch(
       /script-src 'self' https:\/\/maps\.googleapis\.com;/,
     )
+    // the key is good for this site; which of its pages somebody is on is for nobody else to know
+    expect(page.headers.get('referrer-policy')).toBe('strict-origin-when-cross-origin')
   } finally {
     await withMaps.close()
   }

@@ -3,7 +3,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
-import helmet from '@fastify/helmet'
+import helmet, { type FastifyHelmetOptions } from '@fastify/helmet'
 import staticFiles from '@fastify/static'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Ground } from './ground.ts'
@@ -154,7 +154,7 @@ async function sources(app: FastifyInstance, dataDir: string): Promise<Source> {
  * Scripts come from the site, and from the maps service and the analytics provider where they are used. Pages talk to receipt printers at any address
  * and show pictures from anywhere.
  */
-const protection = ({ mapsBrowserKey, analytics, siteUrl }: Settings) => ({
+const protection = ({ mapsBrowserKey, analytics, siteUrl }: Settings): FastifyHelmetOptions => ({
   contentSecurityPolicy: {
     useDefaults: false,
     directives: {
@@ -176,6 +176,9 @@ const protection = ({ mapsBrowserKey, analytics, siteUrl }: Settings) => ({
       objectSrc: ["'none'"],
     },
   },
+  // the key for maps is good for this site, so its pages say that they are of this site; and never which page it is, as that
+  // tells the address of a guest's table
+  referrerPolicy: { policy: mapsBrowserKey ? 'strict-origin-when-cross-origin' : 'no-referrer' },
   // whether the whole domain is reached by https only is for its proxy to say
   strictTransportSecurity: false,
   // browsers heed these over https only, and elsewhere complain on every page

@@ -94,6 +94,9 @@ export const office = {
     object({ id, nombre: text, pin: text, zona_horaria: maybeText }),
   ).answers<{ pin_enviado: boolean }>(),
 
+  /** Fails with the card provider's reason when guests could not pay with this key. */
+  'try-card-key': takes(object({ local_id, key: text })).answers<Done>(),
+
   /** `enviado` is false where the owner has to pass the link on. */
   'invite-manager': takes(object({ acceso_id: id })).answers<{ enviado: boolean }>(),
 

@@ -36,6 +36,8 @@ export async function dcSaveRestaurantAddress() {
 
 const isSet = () => Boolean(restaurant.row && pointOf(restaurant.row))
 
+const lost =
+  'No se pudo cargar el buscador de direcciones. Recarga la página; si sigue igual, avisa a soporte.'
 const noMap = 'Falta la clave del servicio de mapas en los ajustes del servicio (MAPS_BROWSER_KEY).'
 
 export function pointSection({ delivery_direccion_formato }: Restaurant) {
@@ -62,6 +64,7 @@ export function pointSection({ delivery_direccion_formato }: Restaurant) {
           alone: true,
           atOnce: false,
           placeholder: hasKey() ? 'Empieza a escribir la dirección del restaurante…' : noMap,
+          lost,
           place: own.pending,
           picked(place) {
             Object.assign(own, { pending: place, missing: false })
@@ -83,6 +86,7 @@ export function pointSection({ delivery_direccion_formato }: Restaurant) {
         alone: true,
         atOnce: false,
         placeholder: 'Calle del cliente para verificar zona…',
+        lost,
         place: trial.place,
         picked: dcTestAddress,
       })}

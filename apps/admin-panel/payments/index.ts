@@ -66,7 +66,8 @@ const cardService = () =>
     'Stripe',
     'Terminal & Online',
     html`
-      <div class="flex items-end gap-2">
+      ${lastRefusal()}
+      <div class="flex items-start gap-2">
         <div class="min-w-0 flex-1">
           ${ownersText(form, 'stripe_key', {
             label: 'Stripe Secret Key (Test/Live)',
@@ -77,7 +78,7 @@ const cardService = () =>
             placeholder: hasCardKey() ? '•••••••• guardada' : 'sk_…',
           })}
         </div>
-        ${hasCardKey() && page.isOwnersAccount ? html`<button class="btn" type="button" @click=${removeCardKey}>Quitar</button>` : nothing}
+        ${hasCardKey() && page.isOwnersAccount ? html`<button class="btn mt-6.5" type="button" @click=${removeCardKey}>Quitar</button>` : nothing}
       </div>
       ${
         hasCardKey()
@@ -109,6 +110,15 @@ const cardService = () =>
         de las mesas.
       </p>`,
   )
+
+/** As long as guests cannot pay with the stored key. */
+function lastRefusal() {
+  const reason = restaurant.row?.config_impresoras.integraciones?.stripe_fallo
+  if (!reason) return nothing
+  return html`<p class="rounded-field bg-error/10 p-3 text-sm wrap-anywhere" role="alert">
+    <b>Tus clientes no pueden pagar con tarjeta.</b> Stripe ha rechazado el último pago: «${reason}»
+  </p>`
+}
 
 const models = {
   go2: 'myPOS Go 2 — Datáfono Bluetooth',

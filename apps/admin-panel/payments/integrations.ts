@@ -2,10 +2,12 @@
 import type { PaymentSettings } from '../../../domain/settings.ts'
 import { isCardServiceOn } from '../../../domain/web-orders.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { redraw } from '../../shared/draw.ts'
 import { confirmDelete, newForm, once } from '../../shared/kit/index.ts'
 import { savePageForm } from '../../shared/kit/page-form.ts'
 import { showToast } from '../../shared/toast.ts'
 import { changeRestaurant, type Restaurant, restaurant } from '../restaurant.ts'
+import { page } from '../state.ts'
 
 export const form = newForm('pay', {
   stripe_enabled: false,
@@ -47,10 +49,21 @@ const withIntegrations = ({ config_impresoras }: Restaurant, changes: PaymentSet
   },
 })
 
+/** Told at the field: guests would find out at their last step. */
+async function isKeyAccepted(key: string) {
+  const { error } = await backendClient.functions.invoke('try-card-key', { local_id: page.adminLocalId, key })
+  if (!error) return true
+  form.wrong.stripe_key = error.message
+  redraw()
+  document.getElementById('pay-stripe_key')?.focus()
+  return false
+}
+
 export const saveIntegrations = () =>
   savePageForm(
     form,
-    typed =>
+    async typed =>
+      (!typed.stripe_key || (await isKeyAccepted(typed.stripe_key))) &&
       changeRestaurant(row => {
         const { stripe_key, stripe_webhook_secret, ...now } = { ...storedIn(row), ...typed }
         // an empty key would remove the one that is stored

@@ -1,7 +1,7 @@
 /** Offers places while somebody types into a field. */
 import type { Place } from '../../../domain/delivery.ts'
 import type { Location, MapsService, PlaceElement } from './maps-sdk.ts'
-import { loadSdk, pointAt } from './maps-service.ts'
+import { loadSdk, loseStreets, pointAt } from './maps-service.ts'
 
 interface Options {
   /** Region codes: "es". */
@@ -84,6 +84,8 @@ function withOwnElement(
   }
   for (const name of ['gmp-select', 'gmp-placeselect']) element.addEventListener(name, choose)
   for (const name of ['input', 'change']) element.addEventListener(name, typed)
+  // it finds nothing, and says so to nobody else
+  element.addEventListener('gmp-error', () => loseStreets('El servicio de mapas no acepta la búsqueda.'))
 
   // whoever has begun to type goes on in the element
   const isTyping = document.activeElement === field
@@ -93,8 +95,10 @@ function withOwnElement(
   return {
     follow,
     destroy() {
+      const isTyping = element.matches(':focus-within')
       element.remove()
       field.hidden = false
+      if (isTyping) field.focus()
     },
   }
 }
@@ -140,6 +144,8 @@ function underField(
     destroy() {
       listener.remove()
       event?.clearInstanceListeners(field)
+      // it shuts a field for which it finds nothing
+      field.disabled = false
     },
   }
 }

@@ -7,36 +7,43 @@ import { isStillPlace, type Place } from '../../../domain/delivery.ts'
 import { type Holding, type Text, text } from '../kit/fields.ts'
 import type { Form } from '../kit/form.ts'
 import { type Attached, attachAutocomplete } from './autocomplete.ts'
-import { hasKey } from './maps-service.ts'
+import { areStreetsLost, hasKey, loseStreets } from './maps-service.ts'
 
 interface AddressField extends Omit<Text, 'type' | 'autocomplete' | 'held'> {
   /** The place that the text means, as far as it is known. */
   place: Place | null
   /** Hears of the place that was chosen, and of null once the text means another one. */
   picked: (place: Place | null) => void
-  /** Hears that no streets can be offered, although there is a map. */
-  failed?: () => void
+  /** Stands under the field when no streets can be offered, although there is a map. */
+  lost?: string
 }
 
 export const addressField = <Values>(
   form: Form<Values>,
   name: Holding<Values, string>,
-  { place, picked, failed = () => {}, ...field }: AddressField,
-) => text(form, name, { ...field, held: streets(place, picked, failed) })
+  { place, picked, lost = typeByHand, ...field }: AddressField,
+) =>
+  text(form, name, {
+    ...field,
+    hint: areStreetsLost() ? lost : field.hint,
+    held: streets(place, picked),
+  })
+
+const typeByHand = 'No se pudo cargar el buscador de direcciones. Escríbela a mano.'
 
 class Streets extends AsyncDirective {
   private field?: HTMLInputElement
   private attached?: Attached
   private place: Place | null = null
   private picked: AddressField['picked'] = () => {}
-  private failed = () => {}
 
-  render(_place: Place | null, _picked: AddressField['picked'], _failed: () => void) {
+  render(_place: Place | null, _picked: AddressField['picked']) {
     return noChange
   }
 
-  override update(part: ElementPart, [place, picked, failed]: Parameters<Streets['render']>) {
-    Object.assign(this, { place, picked, failed })
+  override update(part: ElementPart, [place, picked]: Parameters<Streets['render']>) {
+    Object.assign(this, { place, picked })
+    if (areStreetsLost()) this.detach()
     if (this.field) this.attached?.follow()
     else {
       this.field = part.element as HTMLInputElement
@@ -52,23 +59,26 @@ class Streets extends AsyncDirective {
 
   /** Without streets on offer it stays a field to type in. */
   private async attach() {
-    if (!hasKey()) return
+    if (!hasKey() || areStreetsLost()) return
     try {
       const attached = await attachAutocomplete(this.field, {
         countries: ['es'],
         onPlace: place => this.picked(place),
       })
-      if (this.isConnected) this.attached = attached
+      if (this.isConnected && !areStreetsLost()) this.attached = attached
       else attached.destroy()
     } catch (error) {
-      console.warn('[direcciones]', error)
-      this.failed()
+      loseStreets(error)
     }
   }
 
-  override disconnected() {
+  private detach() {
     this.attached?.destroy()
     this.attached = undefined
+  }
+
+  override disconnected() {
+    this.detach()
   }
 
   override reconnected() {

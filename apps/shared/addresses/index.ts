@@ -15,11 +15,11 @@
  */
 import { findZoneForDistance, haversineKm } from '../../../domain/delivery.ts'
 import { attachAutocomplete } from './autocomplete.ts'
-import { geocodeAddress, hasKey, loadSdk } from './maps-service.ts'
+import { areStreetsLost, geocodeAddress, hasKey, loadSdk } from './maps-service.ts'
 
 export { addressField } from './field.ts'
 export { areTrialStreets } from './maps-service.ts'
-export { attachAutocomplete, geocodeAddress, hasKey }
+export { areStreetsLost, attachAutocomplete, geocodeAddress, hasKey }
 
 Object.assign(globalThis, {
   ZV_GMAPS: { loadSdk, attachAutocomplete, haversineKm, findZoneForDistance, geocodeAddress, hasKey },

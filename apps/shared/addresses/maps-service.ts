@@ -1,12 +1,15 @@
 /** The maps service: its script comes when somebody first needs an address, once for the page. */
 import type { Place } from '../../../domain/delivery.ts'
 import { backendClient } from '../backend/index.ts'
+import { redraw } from '../draw.ts'
 import type { GeocodedPlace, Location, MapsService } from './maps-sdk.ts'
 
 const page = globalThis as typeof globalThis & {
   /** A key that a page brings along goes before that of the service's settings. */
   mapsBrowserKey?: unknown
   google?: { maps?: MapsService }
+  /** The service calls it when it refuses the key: an unknown one, or one that is not for this site. */
+  gm_authFailure?: () => void
 }
 
 function browserKey() {
@@ -20,6 +23,18 @@ export const areTrialStreets = () => !browserKey() && Boolean(backendClient?.set
 
 /** Whether places can be found here at all; else addresses are typed by hand. */
 export const hasKey = () => Boolean(browserKey()) || areTrialStreets()
+
+let areLost = false
+
+/** There is a map, but it answers nobody: its script has not come, or it refuses the key. Addresses are typed by hand. */
+export const areStreetsLost = () => areLost
+
+export function loseStreets(reason: unknown) {
+  if (areLost) return
+  areLost = true
+  console.warn('[direcciones]', reason)
+  redraw()
+}
 
 let load: Promise<MapsService> | undefined
 
@@ -36,6 +51,7 @@ export function loadSdk(): Promise<MapsService> {
 
 const loadScript = (key: string) =>
   new Promise<MapsService>((resolve, reject) => {
+    page.gm_authFailure = () => loseStreets('El servicio de mapas no acepta la clave MAPS_BROWSER_KEY.')
     const callback = `_zvMapsCb_${Date.now()}`
     const callbacks = globalThis as unknown as Record<string, () => void>
     callbacks[callback] = () => {
@@ -60,9 +76,10 @@ export async function geocodeAddress(address: string): Promise<Place | null> {
   if (!address?.trim()) return null
   const { Geocoder } = await loadSdk()
   const found = await new Promise<GeocodedPlace | undefined>(resolve => {
-    const answer = new Geocoder().geocode({ address }, (results, status) =>
-      resolve(status === 'OK' ? results?.[0] : undefined),
-    )
+    const answer = new Geocoder().geocode({ address }, (results, status) => {
+      if (status === 'REQUEST_DENIED') console.warn('[direcciones] La clave no vale para Geocoding API.')
+      resolve(status === 'OK' ? results?.[0] : undefined)
+    })
     // it also answers with a promise, which fails when nothing is found
     answer.then(undefined, () => resolve(undefined))
   })

@@ -187,7 +187,7 @@ begin
     email := customer.email;
     nombre := customer.nombre;
     restaurante := restaurant.nombre;
-    responde_a := private.reads_answers(restaurant);
+    responde_a := private.owners_address(restaurant);
     asunto := c.email_asunto;
     html := c.email_html;
     salida := (select token from private.ways_out where cliente_id = customer.id);

@@ -53,6 +53,25 @@ create policy "cashiers see that one waits" on public.pending_table_payments
   for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cajero')));
 
+/**
+ * Notes in its restaurant's settings why the card provider has refused a checkout, until one opens again (`reason` is null). Answers
+ * whom to write of it: the owner, once a day.
+ */
+create function private.note_card_refusal(checkout uuid, reason text) returns table (address text, restaurant text)
+  language plpgsql set search_path = '' as $$
+declare place public.locales;
+begin
+  select l.* into place from public.pending_table_payments c join public.locales l on l.id = c.local_id where c.id = checkout;
+  if place.config_impresoras #>> '{integraciones,stripe_fallo}' is distinct from reason then
+    update public.locales set config_impresoras = config_impresoras || jsonb_build_object('integraciones', jsonb_strip_nulls(
+      coalesce(config_impresoras -> 'integraciones', '{}') || jsonb_build_object('stripe_fallo', reason)))
+    where id = place.id;
+  end if;
+  if reason is not null and private.may_try('aviso de tarjetas', place.id::text, 1, interval '1 day') then
+    return query select private.owners_address(place), place.nombre;
+  end if;
+end $$;
+
 /** Whose order was made, or whose money comes back, since their last mail. */
 create function private.web_customers_to_tell() returns setof uuid language sql stable set search_path = '' as $$
   select id from public.pending_table_payments

@@ -33,8 +33,8 @@ create function private.no_own_words(place public.locales, sign_in uuid) returns
     then 'Confirma tu correo para poder enviar este: abre el enlace que te mandamos al crear la cuenta.' end
 $$;
 
-/** Who reads the answers to a restaurant's mails: its owner, once the address is known to be theirs. */
-create function private.reads_answers(place public.locales) returns text
+/** Where a restaurant's owner reads mails and the answers to the restaurant's own, once the address is known to be theirs. */
+create function private.owners_address(place public.locales) returns text
   language sql stable set search_path = '' as $$
   select email from private.accounts
   where not place.es_demo and confirmed_at is not null and (email = place.owner_email or id = place.auth_user_id)
@@ -80,7 +80,7 @@ begin
   address := lower(trim(address));
   refusal := case when is_sent then private.no_own_words(place, sign_in) end;
   signature := case when refusal is null then place.nombre end;
-  answers_to := private.reads_answers(place);
+  answers_to := private.owners_address(place);
   if bounds.reader = 'guest' then
     refusal := null;
   elsif refusal is not null then

@@ -55,6 +55,8 @@ begin
     shown := private.put_away(new.id, secret, payments ->> secret);
     if before is distinct from (select value from private.secrets where local_id = new.id and name = secret) then
       perform access.must_own(new.id);
+      -- it was said of the key before
+      payments := payments - 'stripe_fallo';
     end if;
     if payments ? secret or shown <> '' then
       payments := payments || jsonb_build_object(secret, shown);
