@@ -58,8 +58,12 @@ test('the discount and the tip of guests who have left are not those of the next
   await press('Volver')
   await press('Dividir')
   await press('DIVIDIR')
-  await page.getByText('las partes van sin ellos').waitFor()
+  const warning = page.getByText('las partes van sin ellos')
+  await warning.waitFor()
   await due('5.00€')
+  // the good word about the division has come since, and does not take its place
+  await page.waitForTimeout(1000)
+  expect(await warning.isVisible()).toBe(true)
   await press('QUITAR')
   await due('10.00€')
 })

@@ -23,6 +23,7 @@ import { restaurant } from '../shared/dining-room/restaurant.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
+import { showOneToastAtATime } from '../shared/toast.ts'
 import { watchPass } from './floor/pass.ts'
 import { stayInRoom } from './floor/rooms.ts'
 import { bringRest } from './later.ts'
@@ -31,6 +32,7 @@ import { checkAperturaCaja } from './register/session.ts'
 import { page } from './state.ts'
 import { view } from './view.ts'
 
+showOneToastAtATime()
 startDrawing(view)
 const session = await openStaffPage()
 await init()

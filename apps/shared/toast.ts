@@ -10,33 +10,85 @@ const looks = {
   error: ['border-l-error', 'text-error', 'error'],
   info: ['border-l-info', 'text-info', 'info'],
   warning: ['border-l-warning', 'text-warning', 'warning'],
-  /** A few words in a pill; the next ones take their place. */
+  /** A few words in a pill. */
   note: [],
 }
 
-let toasts: { id: number; message: string; kind: ToastKind }[] = []
-let count = 0
+interface Toast {
+  message: string
+  kind: ToastKind
+  isShown: boolean
+  /** Milliseconds: for how long it has been seen, and how much of its time is left. */
+  seen: number
+  left: number
+}
+
+/** The oldest first. */
+let toasts: Toast[] = []
 let atOnce = 4
+let arrangedAt = 0
+let nextChange: ReturnType<typeof setTimeout> | undefined
 let box: HTMLElement | undefined
 
-/** From now on the next message takes the place of the last one. */
+/** From now on messages share one place. */
 export function showOneToastAtATime() {
   atOnce = 1
 }
 
 /** Gives what takes it away before its time. */
 export function showToast(message: string, kind: ToastKind = 'success', milliseconds = 3500) {
-  const id = ++count
+  passTime()
+  const toast = { message, kind, isShown: false, seen: 0, left: milliseconds }
   // a message that is still there is not piled up
-  const others = toasts.filter(toast => toast.message !== message && (kind !== 'note' || toast.kind !== kind))
-  toasts = [...others, { id, message, kind }].slice(-atOnce)
-  draw()
-  const takeAway = () => {
-    toasts = toasts.filter(toast => toast.id !== id)
-    draw()
+  toasts = [...toasts.filter(other => other.message !== message), toast]
+  arrange()
+  return () => {
+    toasts = toasts.filter(other => other !== toast)
+    arrange()
   }
-  setTimeout(takeAway, milliseconds)
-  return takeAway
+}
+
+// ---------------------------------------------------------------- who has a place
+
+/** So long nothing takes the place of what went wrong. What stays longer lets others in between. */
+const readingTime = 6000
+
+const isWrong = ({ kind, message }: Toast) =>
+  kind === 'warning' || kind === 'error' || (kind === 'note' && /^(⚠|❌)/u.test(message))
+
+/** What went wrong is seen for its whole time, whatever follows it. A good word is news or nothing: its time runs from the start. */
+function passTime() {
+  const now = performance.now()
+  for (const toast of toasts) {
+    if (toast.isShown) toast.seen += now - arrangedAt
+    if (toast.isShown || !isWrong(toast)) toast.left -= now - arrangedAt
+  }
+  arrangedAt = now
+  toasts = toasts.filter(({ left }) => left > 0)
+}
+
+function arrange() {
+  passTime()
+  // a phone has one place where no button is hidden
+  const chosen = [...toasts]
+    .reverse()
+    .sort((one, other) => turn(one) - turn(other))
+    .slice(0, innerWidth < 768 ? 1 : atOnce)
+  // the next good word has taken the place of the last one
+  toasts = toasts.filter(toast => chosen.includes(toast) || !toast.isShown || isWrong(toast))
+  for (const toast of toasts) toast.isShown = chosen.includes(toast)
+  draw(toasts.filter(({ isShown }) => isShown))
+
+  clearTimeout(nextChange)
+  const waits = chosen.flatMap(({ left, seen }) => [left, readingTime - seen]).filter(wait => wait > 0)
+  if (chosen.length) nextChange = setTimeout(arrange, Math.min(...waits) + 1)
+}
+
+/** Whose turn it is: 0 comes first, and of equals the newest. */
+function turn(toast: Toast) {
+  if (!isWrong(toast)) return 2
+  if (!toast.seen) return toast.isShown ? 0 : 1
+  return toast.seen < readingTime ? 0 : 3
 }
 
 /** Says so when somebody has to wait for an answer, as on a poor network. */
@@ -59,15 +111,15 @@ export async function patiently<Answer>(
 /** "✅ Cobrado" needs no second tick. */
 const hasSign = (message: string) => /^\p{Extended_Pictographic}/u.test(message)
 
-function draw() {
+function draw(shown: Toast[]) {
   box ??= document.body.appendChild(
     Object.assign(document.createElement('div'), { className: 'zv-toasts', popover: 'manual' }),
   )
   // shown anew, it lies above a dialog that has opened since
   box.togglePopover(false)
-  if (toasts.length) box.togglePopover(true)
+  if (shown.length) box.togglePopover(true)
   render(
-    toasts.map(({ message, kind }) => {
+    shown.map(({ message, kind }) => {
       if (kind === 'note')
         return html`<p id="zv-toast" class="justify-self-center rounded-3xl bg-neutral px-4.5 py-2.5 text-center font-medium text-neutral-content" role="status">${message}</p>`
       const [border, colour, sign] = looks[kind]

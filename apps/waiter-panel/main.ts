@@ -19,6 +19,7 @@ import { redraw, startDrawing } from '../shared/draw.ts'
 import { ownRestaurant } from '../shared/own-restaurant.ts'
 import { openStaffPage } from '../shared/staff-page.ts'
 import { stayInApp } from '../shared/step-back.ts'
+import { showOneToastAtATime } from '../shared/toast.ts'
 import { watchPass } from './floor/pass.ts'
 import { showFloor, stayInRoom } from './floor/rooms.ts'
 import { bringRest } from './later.ts'
@@ -27,6 +28,7 @@ import { page } from './state.ts'
 import { waiterToast } from './toast.ts'
 import { view } from './view.ts'
 
+showOneToastAtATime()
 startDrawing(view)
 stayInApp(showFloor)
 keepCarts()

@@ -1,4 +1,4 @@
-/** The handset's short message, above everything else; a new one takes the place of the old. */
+/** The handset's short message, above everything else. */
 import { showToast } from '../shared/toast.ts'
 
 export const waiterToast = (message: string, milliseconds = 2000) =>
