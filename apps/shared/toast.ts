@@ -39,8 +39,10 @@ export function showOneToastAtATime() {
 export function showToast(message: string, kind: ToastKind = 'success', milliseconds = 3500) {
   passTime()
   const toast = { message, kind, isShown: false, seen: 0, left: milliseconds }
-  // a message that is still there is not piled up
-  toasts = [...toasts.filter(other => other.message !== message), toast]
+  // a message that is still there is not piled up, nor are pills
+  const stays = (other: Toast) =>
+    other.message !== message && (kind !== 'note' || other.kind !== kind || isWrong(other))
+  toasts = [...toasts.filter(stays), toast]
   arrange()
   return () => {
     toasts = toasts.filter(other => other !== toast)
@@ -50,32 +52,34 @@ export function showToast(message: string, kind: ToastKind = 'success', millisec
 
 // ---------------------------------------------------------------- who has a place
 
-/** So long nothing takes the place of what went wrong. What stays longer lets others in between. */
-const readingTime = 6000
+/** So long nothing takes the place of what went wrong. What stays longer lets others in between, and comes back. */
+const readingTime = 4000
 
 const isWrong = ({ kind, message }: Toast) =>
   kind === 'warning' || kind === 'error' || (kind === 'note' && /^(⚠|❌)/u.test(message))
 
-/** What went wrong is seen for its whole time, whatever follows it. A good word is news or nothing: its time runs from the start. */
 function passTime() {
   const now = performance.now()
-  for (const toast of toasts) {
-    if (toast.isShown) toast.seen += now - arrangedAt
-    if (toast.isShown || !isWrong(toast)) toast.left -= now - arrangedAt
+  for (const toast of toasts.filter(({ isShown }) => isShown)) {
+    toast.seen += now - arrangedAt
+    toast.left -= now - arrangedAt
   }
   arrangedAt = now
   toasts = toasts.filter(({ left }) => left > 0)
 }
 
+/** What went wrong is seen for its whole time, whatever follows it. Of good words the newest takes the place of the others. */
 function arrange() {
   passTime()
   // a phone has one place where no button is hidden
-  const chosen = [...toasts]
-    .reverse()
+  const chosen = toasts
+    .toReversed()
     .sort((one, other) => turn(one) - turn(other))
     .slice(0, innerWidth < 768 ? 1 : atOnce)
-  // the next good word has taken the place of the last one
-  toasts = toasts.filter(toast => chosen.includes(toast) || !toast.isShown || isWrong(toast))
+  const newest = toasts.findLast(toast => !isWrong(toast))
+  toasts = toasts.filter(
+    toast => chosen.includes(toast) || isWrong(toast) || (toast === newest && !toast.isShown),
+  )
   for (const toast of toasts) toast.isShown = chosen.includes(toast)
   draw(toasts.filter(({ isShown }) => isShown))
 
