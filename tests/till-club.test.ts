@@ -57,7 +57,7 @@ test('a member is found again, spends cashback, has it back when the line is tak
   await press(one, 'Borrar')
   await table.amount('30.00€')
   await table.press(/^Club: Eva/)
-  await one.getByText('12.00€ cashback').waitFor()
+  await one.getByRole('dialog').getByText('12.00€ cashback').waitFor()
   await press(one, 'Cashback')
   await press(one, '10€')
   await press(one, 'Aplicar al total')

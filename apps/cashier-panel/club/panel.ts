@@ -28,14 +28,33 @@ export function clubBadge() {
   </button>`
 }
 
+const benefits: [sign: string, words: string, open: () => unknown][] = [
+  ['savings', 'Cashback', openClubCashbackModal],
+  ['featured_seasonal_and_gifts', 'Premios', openClubPrizesModal],
+  ['lunch_dining', 'Menú gratis', openClubFreeMenuModal],
+]
+
+/** Beside the ways of paying: what the member can use on this bill. */
+export function clubRow() {
+  const member = memberHere()
+  const button = 'btn h-11 px-2 text-xs'
+  return html`<div class="flex items-center gap-1 text-sm" role="group" aria-label="Cliente del Club">
+    ${
+      member
+        ? html`<button class="min-h-11 min-w-0 flex-1 text-left leading-tight" @click=${openMember}>
+              <b class="block truncate">${nameOf(member)}</b>
+              <span class="money block truncate text-xs text-secondary">${member.puntos} pts · ${formatPrice(member.saldo_cashback)}</span>
+            </button>
+            ${benefits.map(([, words, open]) => html`<button class=${button} @click=${open}>${words}</button>`)}`
+        : html`<p class="min-w-0 flex-1 opacity-75">Sin cliente del Club</p>
+            <button class=${button} @click=${openMesaClubModal}>Asociar</button>`
+    }
+  </div>`
+}
+
 const openMember = () =>
   openDialog(close => {
     const member = memberHere()
-    const way = (sign: string, words: string, open: () => unknown) => html`
-      <button class="btn h-20 flex-1 flex-col text-base" @click=${() => {
-        close()
-        open()
-      }}>${icon(sign)} ${words}</button>`
     return {
       title: 'Cliente del Club',
       close,
@@ -47,8 +66,13 @@ const openMember = () =>
               <span>${member.puntos} pts</span><span>${formatPrice(member.saldo_cashback)} cashback</span>
             </p>
             <div class="flex gap-2 pb-2">
-              ${way('savings', 'Cashback', openClubCashbackModal)} ${way('featured_seasonal_and_gifts', 'Premios', openClubPrizesModal)}
-              ${way('lunch_dining', 'Menú gratis', openClubFreeMenuModal)}
+              ${benefits.map(
+                ([sign, words, open]) =>
+                  html`<button class="btn h-20 flex-1 flex-col text-base" @click=${() => {
+                    close()
+                    open()
+                  }}>${icon(sign)} ${words}</button>`,
+              )}
             </div>`
         : html`<p>Sin cliente del Club</p>`,
       actions: html`

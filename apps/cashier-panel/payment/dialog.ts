@@ -5,13 +5,14 @@ import { formatPrice } from '../../shared/currency.ts'
 import { unansweredPayment } from '../../shared/dining-room/unanswered-payment.ts'
 import { icon } from '../../shared/icon.ts'
 import { modal, openLayer } from '../../shared/kit/index.ts'
+import { giveUpBagPaper, reserveBagPaper } from '../printing/takeaway-tickets.ts'
 import { opensForCash } from '../printing/terminal.ts'
 import { openDrawerForCash } from '../register/index.ts'
 import { calculator } from './calculator.ts'
 import { toldAlready, whenChargedAfterAll } from './card-charges.ts'
 import { cardDialog } from './card-dialog.ts'
 import { changeDue } from './cash-count.ts'
-import { placeOf, spotOf } from './checkout.ts'
+import { isOutside, placeOf, spotOf } from './checkout.ts'
 import type { Payment } from './payment.ts'
 import { finish, forget, pay, paymentAt, startAgain, takeUp } from './payments.ts'
 
@@ -39,9 +40,12 @@ const timeToRead = 2000
 /** Takes the money: on success the change, on failure the same dialog with the reason. */
 export async function take(payment: Payment) {
   if (payment.step !== 'agreeing') return
+  // with cash, the change is handed out and then the list is printed
+  if (isOutside(payment.checkout) && payment.checkout.pays.entry && !isCash(payment)) reserveBagPaper()
   const isPaid = await pay(payment)
   const close = open.get(payment)
   if (!isPaid) {
+    giveUpBagPaper()
     if (payment.refusal !== 'refund') return show(payment)
     // another dialog says what is to be given back
     return close ? close() : forget(payment)

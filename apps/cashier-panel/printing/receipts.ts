@@ -4,7 +4,7 @@ import type { Part } from '../../../domain/tickets/document.ts'
 import type { Receipt } from '../../../domain/tickets/receipt.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { openDialog } from '../../shared/kit/index.ts'
-import { printReceipt, receiptOf } from '../../shared/printing/receipts.ts'
+import { printReceipt, type ReceiptPrinter, receiptOf } from '../../shared/printing/receipts.ts'
 import { _syncTerminalToBackend, receiptPrinter } from './terminal.ts'
 
 /** Asks whether the customer wants the ticket, and prints it. */
@@ -26,5 +26,8 @@ export const wantsTicket = (amount?: number) =>
 export const printTicket = (receipt: Receipt, paidAt?: Date) =>
   printForCustomer(receipt.title, () => receiptOf(receipt, paidAt))
 
-export const printForCustomer = (name: string, write: () => Promise<Part[]>, find = receiptPrinter) =>
-  printReceipt(name, write, { find, lookAgain: _syncTerminalToBackend })
+export const printForCustomer = (
+  name: string,
+  write: () => Promise<Part[]>,
+  printer: Partial<ReceiptPrinter> = {},
+) => printReceipt(name, write, { find: receiptPrinter, lookAgain: _syncTerminalToBackend, ...printer })

@@ -11,14 +11,29 @@ import { currency } from '../../shared/currency.ts'
 import { barPrinter, kitchenPrinter } from '../../shared/dining-room/printers.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { prepareLogoRaster } from '../../shared/printing/logo.ts'
+import { reservePaper } from '../../shared/printing/paper.ts'
 import { invoiceAddressOf } from '../../shared/printing/receipts.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { printForCustomer } from './receipts.ts'
 
 const printer = () => ({ address: barPrinter() ?? kitchenPrinter(), copies: 1 })
 
+/** Where the list of the bag comes out when there is no printer. */
+let paper: Window | null = null
+
+/** To be called within the tap that sends the order: once its answer is there, browsers open no window any more. */
+export function reserveBagPaper() {
+  if (!printer().address)
+    paper ??= reservePaper('La lista de la bolsa sale aquí en cuanto el pedido está guardado.')
+}
+
+export function giveUpBagPaper() {
+  paper?.close()
+  paper = null
+}
+
 export async function _printTakeawayTicket(sale: TakeawaySale) {
-  if (printer().address) return printForCustomer('TICKET', () => receiptOf(sale), printer)
+  if (printer().address) return printForCustomer('TICKET', () => receiptOf(sale), { find: printer })
   if (sale.isProforma) mostrarNotificacion('⚠️ No hay impresora ePOS configurada para pre-cuenta', 'warning')
 }
 
@@ -34,10 +49,12 @@ const receiptOf = async (sale: TakeawaySale) =>
     new Date(serviceTime()),
   )
 
-/** Called within the tap that sends the order: without a printer the list comes in a window of the browser. */
-export const _printTakeawayChecklist = (bag: Bag) =>
-  printForCustomer(
+export function _printTakeawayChecklist(bag: Bag) {
+  const reserved = paper
+  paper = null
+  return printForCustomer(
     `Checklist ${bag.tipo ?? ''}`,
     async () => bagChecklist(bag, currency(), new Date(serviceTime())),
-    printer,
+    { find: printer, reserved },
   )
+}

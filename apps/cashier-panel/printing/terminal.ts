@@ -29,25 +29,30 @@ export const isRegistered = () => !device.terminal || ownRow() !== undefined
 
 type PrinterColumns = Pick<Rows['terminales'], 'impresora_ip' | 'impresora_epos' | 'doble_copia'>
 
-/** Tells the restaurant which till this is, and learns what was set for it elsewhere. */
+/**
+ * Tells the restaurant which till this is, and learns what was set for it elsewhere. A till that gets a new name brings its printer
+ * along.
+ */
 export async function _syncTerminalToBackend(printer?: PrinterColumns) {
   if (!restaurant.id || !device.terminal) return
-  const { data, error } = await backendClient
-    .from('terminales')
-    .upsert(
-      {
-        local_id: restaurant.id,
-        nombre: device.terminal,
-        device_id: device.id,
-        ultimo_acceso: new Date(serviceTime()).toISOString(),
-        ...printer,
-      },
-      { onConflict: 'local_id,nombre' },
-    )
+  const [local_id, nombre] = [restaurant.id, device.terminal]
+  const here = { device_id: device.id, ultimo_acceso: new Date(serviceTime()).toISOString(), ...printer }
+  const terminals = () => backendClient.from('terminales')
+  const known = await terminals()
+    .update(here)
+    .eq('local_id', local_id)
+    .eq('nombre', nombre)
     .select()
-    .single()
+    .maybeSingle()
+  const { data, error } =
+    known.data || known.error
+      ? known
+      : await terminals()
+          .upsert({ local_id, nombre, ...printerHere(), ...here }, { onConflict: 'local_id,nombre' })
+          .select()
+          .single()
   if (error) console.error('[Terminal] No se pudo registrar el terminal:', error.message)
-  else registered = data
+  else registered = data ?? undefined
 }
 
 /** Its printer may be set up in the back office. */
@@ -72,6 +77,13 @@ function savedHere(): ReceiptPrinter | undefined {
   } catch {
     return undefined
   }
+}
+
+function printerHere(): Partial<PrinterColumns> {
+  const saved = savedHere()
+  return saved?.ip
+    ? { impresora_ip: saved.ip, impresora_epos: saved.epos, doble_copia: saved.double_copy }
+    : {}
 }
 
 function saveHere(printer: ReceiptPrinter) {

@@ -2,10 +2,15 @@
 import { type Closing, closingTicket, takingsTicket } from '../../../domain/tickets/register-tickets.ts'
 import type { TillSummary } from '../../../domain/till.ts'
 import { serviceTime } from '../../shared/clock.ts'
+import { mostrarNotificacion } from '../notice.ts'
 import { printForCustomer } from '../printing/receipts.ts'
 
 export const printClosing = (closing: Closing) =>
   printForCustomer('Ticket Cierre Z', async () => closingTicket(closing))
 
-export const printTakings = (till: TillSummary) =>
-  printForCustomer('Resumen X', async () => takingsTicket(till, new Date(serviceTime())))
+export async function printTakings(till: TillSummary) {
+  const isPrinted = await printForCustomer('Resumen X', async () =>
+    takingsTicket(till, new Date(serviceTime())),
+  )
+  if (isPrinted) mostrarNotificacion('✅ Resumen X impreso', 'success')
+}

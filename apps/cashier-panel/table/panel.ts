@@ -7,7 +7,7 @@ import { dinersAt } from '../../shared/dining-room/diners.ts'
 import { orders, ordersOfEarlierGuests, tables } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
-import { clubBadge, freeMenuBanner } from '../club/panel.ts'
+import { clubBadge, clubRow, freeMenuBanner } from '../club/panel.ts'
 import { cancelarComanda, liberarMesa } from '../floor/free-table.ts'
 import { openChangeTableModal } from '../floor/move-table.ts'
 import { reenviarComandaActual } from '../printing/resend.ts'
@@ -42,7 +42,7 @@ export function tablePanel() {
     </div>
     ${failure(visit)} ${departure(visit)} ${paidBefore(table)} ${sharedCartNotice()}
     <div class="grid grid-cols-1 gap-2 px-4 pt-2 pb-3">
-      ${isFree ? nothing : strip(closeTableOverlay)} ${figures(isFree)} ${isFree ? addFirst : payButtons()}
+      ${isFree ? nothing : [strip(closeTableOverlay), clubRow()]} ${figures(isFree)} ${isFree ? addFirst : payButtons()}
     </div>
     ${isFree ? nothing : foot()}
   </aside>`

@@ -8,6 +8,7 @@ import { agreesTo, once } from '../../shared/kit/index.ts'
 import { returnUrgentMark, takeUrgentMark } from '../../shared/urgent.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { showRunning } from '../payment/index.ts'
+import { giveUpBagPaper, reserveBagPaper } from '../printing/takeaway-tickets.ts'
 import { isRegisterOpen } from '../register/opening.ts'
 import { faultOf } from './checks.ts'
 import { saveCustomer } from './customers.ts'
@@ -44,7 +45,9 @@ async function isWanted(entry: Entry) {
 /** "COBRAR AL RECOGER", "ENVIAR PEDIDO", "ENVIAR A COCINA": who pays later, or pays a platform. */
 export const _submitTakeawayOrder = (entry: Entry) =>
   once(entry, async () => {
-    if (!mayGo(entry) || !(await isWanted(entry))) return
+    if (!mayGo(entry)) return
+    reserveBagPaper()
+    if (!(await isWanted(entry))) return giveUpBagPaper()
     await saveCustomer(entry)
     const urgent = takeUrgentMark(entry)
     entry.sending = { asked: orderOf(entry, { urgent }), isUnanswered: false }
@@ -69,6 +72,7 @@ async function send(entry: Entry) {
   entry.sending = null
   redraw()
   if (!data) {
+    giveUpBagPaper()
     console.error('Error creating takeaway order:', error)
     // by now the next customer may be on the screen
     mostrarNotificacion(`❌ Error: ${error?.message} (${labelOf(entry)})`, 'error', 8000)

@@ -17,6 +17,13 @@ export function openPaper() {
   return paper
 }
 
+/** A window for a ticket that is only written once the backend has answered. */
+export function reservePaper(words: string) {
+  const paper = openPaper()
+  if (paper) paper.document.body.textContent = words
+  return paper
+}
+
 export async function printOnPaper(paper: Window, title: string, ticket: Part[]) {
   showToast(`🖨️ Generando ${title}...`, 'info')
   const lines = await ticketOnPage(ticket, restaurant.logoUrl)

@@ -65,6 +65,8 @@ export interface ReceiptPrinter {
   find: () => { address?: string; copies: number }
   /** Learns what is set for it by now. */
   lookAgain: () => Promise<unknown>
+  /** The window that was opened for this ticket, in which it is printed where there is no such printer. */
+  reserved?: Window | null
 }
 
 /** The restaurant's own, for pages that stand beside no till. */
@@ -73,21 +75,25 @@ export const barReceipts: ReceiptPrinter = {
   lookAgain: readSettings,
 }
 
-/** On the receipt printer; a person decides what happens when it does not print. Without one, by the browser. */
+/**
+ * On the receipt printer; a person decides what happens when it does not print. Without one, by the browser. Answers whether the
+ * printer has it.
+ */
 export async function printReceipt(
   name: string,
   write: () => Promise<Part[]>,
-  printer: ReceiptPrinter,
-): Promise<void> {
+  { reserved, ...printer }: ReceiptPrinter,
+): Promise<boolean> {
   const { address, copies } = printer.find()
   if (!address) {
-    const paper = openPaper()
+    const paper = reserved && !reserved.closed ? reserved : openPaper()
     if (paper) await printOnPaper(paper, name, await write())
-    return
+    return false
   }
+  reserved?.close()
   const ticket = await write()
   const result = await print(address, copies === 2 ? [...ticket, ...ticket] : ticket)
-  if (result.outcome === 'printed') return
+  if (result.outcome === 'printed') return true
   // its address may have been changed in the back office
   const known = printer.lookAgain()
   const title = result.outcome === 'doubt' ? '¿Ha salido el ticket?' : 'El ticket no ha salido'
@@ -98,6 +104,7 @@ export async function printReceipt(
       return paper && printOnPaper(paper, name, ticket)
     },
   })
+  return false
 }
 
 const askWhatNow = (title: string, problem: string, ways: Record<'retry' | 'byBrowser', () => unknown>) =>
