@@ -18,7 +18,7 @@ export default httpFunction('try-card-key', async ({ local_id, key }, caller, { 
   )
   if (!may) throw new RequestError(429, 'too_often', 'Demasiadas claves seguidas. Espera unos minutos.')
   // whoever stores half a key is told what is wrong with it
-  const account = /^[!-)+-~]+$/.test(key) ? payments.accountOf(key) : null
+  const account = /^[!-~]+$/.test(key) && !key.includes('*') ? payments.accountOf(key) : null
   if (!account) return {}
   const page = `${settings.siteUrl}/admin-panel/index`
   try {

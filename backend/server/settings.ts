@@ -156,7 +156,7 @@ export function readSettings(given: Record<string, string | undefined> = process
       (given.TRIAL_PRINTERS ? oneOf(given, 'TRIAL_PRINTERS', ['1', '0']) : given.DEMO || '1') === '1',
     cardService: cardService(given),
     stripeUrl: webAddress(given, 'STRIPE_URL'),
-    stripeKey: given.STRIPE_KEY || null,
+    stripeKey: stripeKey(given),
     mapsBrowserKey: mapsBrowserKey(given),
     ai: {
       url: webAddress(given, 'AI_URL') ?? 'https://openrouter.ai/api/v1',
@@ -244,6 +244,12 @@ function cardService(given: Given) {
   if (!url && !key) return null
   if (!url || !key) throw new SettingsError('CARD_TERMINAL_URL y CARD_TERMINAL_KEY van juntos: falta uno.')
   return { url, key }
+}
+
+function stripeKey(given: Given) {
+  const key = given.STRIPE_KEY || null
+  if (!key?.startsWith('pk_')) return key
+  throw new SettingsError('STRIPE_KEY: es la clave publicable; hace falta la secreta, que empieza por sk_.')
 }
 
 function mapsBrowserKey(given: Given) {

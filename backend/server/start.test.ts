@@ -19,6 +19,7 @@ test.each([
   [{ DEMO: 'quizá' }, 'DEMO'],
   [{ DATABASE_URL: 'mysql://root:secreto@localhost' }, 'DATABASE_URL'],
   [{ GOOGLE_CLIENT_ID: 'solo la mitad' }, 'GOOGLE_CLIENT_SECRET'],
+  [{ STRIPE_KEY: 'pk_live_secreto' }, 'STRIPE_KEY'],
 ])('a wrong setting is named: %o', (given, named) => {
   expect(() => readSettings(given)).toThrow(named)
   expect(() => readSettings(given)).not.toThrow('secreto')
