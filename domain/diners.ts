@@ -95,8 +95,10 @@ export interface Farewell {
   /** Those paid with this phone, and those of the till. `factura` leads to the invoice, for who has paid. */
   tickets: (PaidTicket & { factura: string | null; mio: boolean })[]
   vendedor: Issuer
-  /** Of a club member who paid. */
-  ganado: { puntos: number; cashback: number; total_puntos: number } | null
+  /** Of a club member who paid. `premio_desde`: so many points buy the cheapest prize; null where there is none. */
+  ganado: { puntos: number; cashback: number; total_puntos: number; premio_desde: number | null } | null
+  /** A part of a bill earns its points when the others have paid theirs. */
+  por_ganar: boolean
 }
 
 /** The waiter has given the guests another table. */

@@ -148,6 +148,28 @@ test('cashback stands with the dishes of its member, who pays nothing without a 
   await ana.getByText('En la mesa quedan 11.40€ por pagar.').waitFor()
 })
 
+test('who has paid a part hears of the points when the others have paid theirs', async () => {
+  const [ana, luis] = [
+    await openDiner(browser, service, '6', 'Ana'),
+    await openDiner(browser, service, '6', 'Luis'),
+  ]
+  await order('6', 'Paella', 20, 'Ana', { estado_item: 'en_cocina' })
+  await sql(`with member as (insert into clientes (local_id, nombre) values ('${restaurant}', 'Ana') returning id)
+    update comensales set cliente_id = member.id from member where sesion_id =
+      (select sesion_actual_id from mesas where numero_mesa = '6') and nombre = 'Ana'`)
+  await openBill(luis)
+  await press(luis, 'Dividir la cuenta')
+  await press(luis, 'Dividir para toda la mesa')
+  await press(ana, 'Pagar mi parte (10.00€)')
+  await press(ana, 'Pagar')
+  await ana.getByText('Tus puntos llegarán cuando se pague el resto').waitFor()
+  await press(ana, 'Volver a la carta')
+  await press(luis, /PAGAR MI PARTE.*10.00€/s)
+  await luis.getByText('Pago de prueba').waitFor()
+  await press(luis, 'Pagar')
+  await ana.getByText('Has ganado 100 puntos').waitFor()
+})
+
 test('a dish that somebody has left in the cart keeps nobody from the bill', async () => {
   const [ana] = [
     await openDiner(browser, service, '3', 'Ana'),

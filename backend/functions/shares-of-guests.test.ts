@@ -1,16 +1,26 @@
 /** Several guests pay one bill with their phones: what each pays and earns, whoever is first, and when some of it is given back. */
 import { randomUUID } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
+import type { Farewell } from '../../domain/diners.ts'
 import { sumMoney } from '../../domain/money.ts'
 import { linesToPay } from '../../domain/orders/bill-lines.ts'
 import { linesOfDiner, priceOfLines } from '../../domain/orders/diner-bill.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
-import { account, aDemo, callFunction, literal, nobody, staff } from '../../tests/support/callers.ts'
+import {
+  account,
+  aDemo,
+  callFunction,
+  literal,
+  nobody,
+  sendCart,
+  staff,
+} from '../../tests/support/callers.ts'
 import { db, service, sql, startService } from '../../tests/support/site.ts'
 import type { Caller } from '../server/database/index.ts'
 import confirmTablePayment from './confirm-table-payment.ts'
 import createTablePayment from './create-table-payment.ts'
+import takeClubPrize from './take-club-prize.ts'
 
 startService()
 
@@ -185,7 +195,216 @@ test.each([
       (select mesa_sesion_id from pagos where local_id = '${restaurant}' order by creado_el desc limit 1)`)
     expect(taken).toBe(pendiente)
     // they sit down again
-    const token = ana.caller.tableToken as string
-    ;[ana, luis] = [await guest('Ana', token), await guest('Luis', token)]
+    ;[ana, luis] = [await guest('Ana', token()), await guest('Luis', token())]
   }
+})
+
+// ---------------------------------------------------------------- what each earns
+
+const divide = (parts: number) =>
+  callFunction(db, ana.caller, 'rpc_dividir_entre_comensales', { p_device_id: ana.device, p_partes: parts })
+
+async function payPart(who: Guest | null, part: number) {
+  const { division, sesion_id } = await billOf()
+  const amount = division?.partes[part - 1].importe ?? 0
+  if (who) return pay(who, amount, { mode: 'part', division: division?.id, part })
+  const [{ member }] = await sql(`select cliente_id::text as member from mesas where id = '${table}'`)
+  await callFunction(db, cashier, 'rpc_cobrar_parte', {
+    ...{
+      p_mesa_id: table,
+      p_sesion_id: sesion_id,
+      p_division: division?.id,
+      p_parte: part,
+      p_importe: amount,
+    },
+    ...{ p_metodo_pago: 'Efectivo', p_idempotency_key: randomUUID(), p_socio_id: member },
+  })
+}
+
+const stamps = async () => {
+  const cards = await sql<{ customer: string; stamps: number }>(
+    `select customer_id::text as customer, current_stamps as stamps from menu_loyalty_cards where restaurant_id = '${restaurant}'`,
+  )
+  return [ana, luis].map(({ member }) => cards.find(({ customer }) => customer === member)?.stamps ?? 0)
+}
+
+const farewellOf = ({ device, caller }: Guest, p_sesion_id: string | null) =>
+  callFunction<Farewell>(db, caller, 'rpc_despedida', { p_sesion_id, p_device_id: device })
+
+test.each([
+  {
+    what: 'on phones each has a share, and the last one the rest',
+    payers: ['ana', 'luis'],
+    menus: 3,
+    have: [1, 2],
+  },
+  { what: 'one menu is the last one’s', payers: ['luis', 'ana'], menus: 1, have: [1, 0] },
+  { what: 'at the till the table’s member has all', payers: ['till', 'till'], menus: 3, have: [3, 0] },
+  {
+    what: 'a phone has its own share of what the till takes',
+    payers: ['luis', 'till', 'till'],
+    menus: 6,
+    have: [4, 2],
+  },
+])('stamps of a divided bill: $what', async ({ payers, menus, have }) => {
+  await order(ana, ...Array.from({ length: menus }, aMenu))
+  await sql(`update mesas set cliente_id = '${ana.member}' where id = '${table}'`)
+  await divide(payers.length)
+  for (const [place, payer] of payers.entries())
+    await payPart({ ana, luis, till: null }[payer] ?? null, place + 1)
+  expect(await stamps()).toEqual(have)
+})
+
+test('who has paid a part hears of the points once the others have paid theirs', async () => {
+  const prize = { nombre: 'Flan', precio_base: 4, es_premio: true }
+  await add('productos', { ...prize, puntos_coste: 150 })
+  await add('productos', { ...prize, puntos_coste: 50, activo: false })
+  await order(ana, aMenu(), aMenu())
+  await divide(2)
+  const { sesion_id } = await billOf()
+  await payPart(ana, 1)
+  expect(await farewellOf(ana, sesion_id)).toMatchObject({ estado: null, ganado: null, por_ganar: true })
+  await payPart(luis, 2)
+  for (const who of [ana, luis])
+    expect(await farewellOf(who, sesion_id)).toMatchObject({
+      ...{ estado: 'pagada', por_ganar: false },
+      ganado: { puntos: 190, cashback: 0.95, total_puntos: 190, premio_desde: 150 },
+    })
+})
+
+// ---------------------------------------------------------------- what is given back
+
+const giveBack = (ticket: string) =>
+  callFunction(db, cashier, 'rpc_emitir_rectificativa', { p_ticket_original_id: ticket })
+
+const token = () => ana.caller.tableToken as string
+
+/** Newest last. */
+const tickets = async () =>
+  (
+    await sql<{ id: string }>(
+      `select ticket_fiscal_id::text as id from pagos where local_id = '${restaurant}' order by creado_el`,
+    )
+  ).map(({ id }) => id)
+
+test.each([
+  { where: 'waits for another day', isKept: false },
+  { where: 'lies in the cart', isKept: false },
+  { where: 'is in the kitchen', isKept: true },
+])('a prize that $where, when the meal that paid for it is given back', async ({ where, isKept }) => {
+  const flan = await add('productos', { nombre: 'Flan', precio_base: 4, es_premio: true, puntos_coste: 150 })
+  await order(ana, dish(10))
+  await order(luis, dish(5))
+  await order(ana, dish(10))
+  await pay(ana, 20, { mode: 'mine' })
+  const row = randomUUID()
+  await takeClubPrize({ id: row, device_id: ana.device, producto_id: flan }, ana.caller, service.ground)
+  const takeOut = { p_device_id: ana.device, p_id: row, p_cantidad: 0 }
+  if (where.startsWith('waits')) await callFunction(db, ana.caller, 'rpc_cantidad_en_carrito', takeOut)
+  if (isKept) await sendCart(db, table, ana.caller)
+  const [ticket] = await tickets()
+  await giveBack(ticket)
+  await expect(giveBack(ticket)).rejects.toThrow('ya está rectificado')
+  const state = () =>
+    sql(`select puntos, (select count(*)::int from recompensas_clientes where cliente_id = c.id) as prizes,
+        (select count(*)::int from carrito_compartido where mesa_id = '${table}') as in_cart
+      from clientes c where id = '${ana.member}'`)
+  expect(await state()).toEqual([{ puntos: 0, prizes: isKept ? 1 : 0, in_cart: 0 }])
+  // it was not paid for: whoever sends it back does not get it for another day
+  await sql(`update comandas set estado = 'cancelada' where mesa_id = '${table}' and not pagado`)
+  expect(
+    await sql(
+      `select estado from recompensas_clientes where cliente_id = '${ana.member}' and estado = 'Pendiente'`,
+    ),
+  ).toEqual([])
+})
+
+test('a prize is undone by as much as is given back, part by part: its member keeps what others have paid for', async () => {
+  const flan = await add('productos', { nombre: 'Flan', precio_base: 4, es_premio: true, puntos_coste: 150 })
+  await order(ana, dish(10), dish(10))
+  await order(luis, dish(5))
+  for (const line of linesOfDiner(await billOf(), ana))
+    await pay(ana, 10, { mode: 'lines', lines: linesToPay([line]) })
+  await takeClubPrize(
+    { id: randomUUID(), device_id: ana.device, producto_id: flan },
+    ana.caller,
+    service.ground,
+  )
+  const points = async () => (await sql(`select puntos from clientes where id = '${ana.member}'`))[0].puntos
+  const left = [await points()]
+  for (const ticket of await tickets()) {
+    await giveBack(ticket)
+    left.push(await points())
+  }
+  expect(left).toEqual([50, 100, 0])
+})
+
+test.each([
+  { code: 'percent', value: 10, own: 18, rest: 9 },
+  { code: 'fixed', value: 6, own: 16, rest: 8 },
+])(
+  'a $code code is good again when no payment is left that was less for it',
+  async ({ code, value, own, rest }) => {
+    const card = await add('tarjetas_regalo', {
+      codigo: 'MENOS',
+      tipo_descuento: code,
+      valor_descuento: value,
+    })
+    const isGood = async () =>
+      (await sql(`select estado = 'activa' as good from tarjetas_regalo where id = '${card}'`))[0].good
+    const redeemCode = async () =>
+      callFunction(db, cashier, 'rpc_canjear_regalo', {
+        ...{ p_mesa_id: table, p_sesion_id: (await billOf()).sesion_id },
+        ...{ p_codigo: 'MENOS', p_clave: randomUUID() },
+      })
+    await order(ana, dish(20))
+    await order(luis, dish(10))
+    await redeemCode()
+    const bill = await billOf()
+    const { pendiente } = bill
+    expect([ana, luis].map(who => ownPart(bill, who).all)).toEqual([own, rest])
+    await pay(ana, own, { mode: 'mine' })
+    expect((await billOf()).pendiente).toBe(rest)
+    // while the others are there it is owed again, with its discount
+    await giveBack((await tickets())[0])
+    expect((await billOf()).pendiente).toBe(pendiente)
+    expect(await isGood()).toBe(false)
+    await callFunction(db, cashier, 'rpc_liberar_mesa', { p_mesa_id: table, p_modo: 'cancelar' })
+    expect(await isGood()).toBe(true)
+
+    // and after they have left
+    ;[ana, luis] = [await guest('Ana', token()), await guest('Luis', token())]
+    await order(ana, dish(20))
+    await order(luis, dish(10))
+    await redeemCode()
+    await pay(ana, own, { mode: 'mine' })
+    await pay(luis, rest, { mode: 'all' })
+    const [, first, last] = await tickets()
+    await giveBack(last)
+    expect(await isGood()).toBe(false)
+    await giveBack(first)
+    expect(await isGood()).toBe(true)
+  },
+)
+
+test('cashback whose payment is given back is on the bill again; what was not used goes back to its member alone', async () => {
+  await order(ana, dish(3))
+  await order(luis, dish(20))
+  await giveCashback(ana, 5)
+  await sql(
+    `update mesas set descuento_aplicado = true, valor_descuento_actual = '-2€' where id = '${table}'`,
+  )
+  const bill = await billOf()
+  const due = bill.pendiente
+  await pay(luis, ownPart(bill, luis).all, { mode: 'mine' })
+  await giveBack((await tickets())[0])
+  const again = await billOf()
+  expect(again.pendiente).toBe(due)
+  expect(sumMoney([ana, luis].map(who => ownPart(again, who).all))).toBe(due)
+  await pay(luis, ownPart(again, luis).all, { mode: 'mine' })
+  await callFunction(db, cashier, 'rpc_liberar_mesa', { p_mesa_id: table, p_modo: 'cancelar' })
+  const [{ cashback }] = await sql(
+    `select saldo_cashback::float as cashback from clientes where id = '${ana.member}'`,
+  )
+  expect(cashback).toBe(2.74)
 })

@@ -57,5 +57,5 @@ test.each<{ what: string; orders: OrderLine[][]; costs: number[] }>([
     version: 1,
     items,
   }))
-  expect(owedDishes({ comandas }).map(({ amount }) => amount)).toEqual(costs)
+  expect(owedDishes({ comandas, descuento: null }).map(({ amount }) => amount)).toEqual(costs)
 })

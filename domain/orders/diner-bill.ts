@@ -23,34 +23,83 @@ export function isOfDiner({ seen }: BillLine, { id, nombre }: Diner) {
 /** A dish or set menu that is still to be paid. */
 export interface OwedDish {
   line: BillLine
-  /** What benefits and discounts leave of its price. The table's own discount is reckoned on a whole payment. */
+  /** What is charged for it. */
   amount: number
-  /** What comes off it, by the line of the bill that gives it. */
+  /** Its share of the table's own discount. */
+  discount: number
+  /** What else comes off its price, by the line of the bill that gives it. */
   gifts: Map<BillLine, number>
 }
 
-/** The unpaid dishes, as `billLines` has them, each with its share of what lies on the bill. */
-export function owedDishes({ comandas }: Pick<TableBill, 'comandas'>, decimals = 2): OwedDish[] {
+/**
+ * The unpaid dishes, as `billLines` has them, each with its share of what lies on the bill. What does not come out even, the
+ * `picked` ones bear: the others cost what they will once these are paid.
+ */
+export function owedDishes(
+  { comandas, descuento }: Pick<TableBill, 'comandas' | 'descuento'>,
+  decimals = 2,
+  picked: BillLine[] = [],
+): OwedDish[] {
   const open = billLines(comandas, null, decimals).filter(({ paid }) => !paid)
   const dishes = open
     .filter(({ kind }) => kind !== 'discount')
-    .map(line => ({ line, amount: line.amount, gifts: new Map<BillLine, number>() }))
-  const gifts = open.filter(({ kind }) => kind === 'discount')
-  for (const gift of gifts.toSorted((a, b) => turnOf(a) - turnOf(b))) {
-    let left = -gift.amount
-    for (const circle of circlesAround(gift, dishes)) left = spread(gift, left, circle, decimals)
+    .map(line => ({ line, amount: line.amount, discount: 0, gifts: new Map<BillLine, number>() }))
+  const give = (gifts: BillLine[]) => {
+    for (const gift of gifts) {
+      let left = -gift.amount
+      for (const circle of circlesAround(gift, dishes)) left = spread(gift, left, circle, decimals)
+    }
   }
+  const gifts = open.filter(({ kind }) => kind === 'discount')
+  give(gifts.filter(isForDish))
+  give(gifts.filter(gift => !isForDish(gift) && !isCashback(gift)))
+  if (descuento) discountDishes(descuento, inTurn(dishes, picked), decimals)
+  // it pays like money: for what is left
+  give(gifts.filter(isCashback))
   return dishes
+}
+
+/** The picked dishes come last. */
+function inTurn(dishes: OwedDish[], picked: BillLine[]) {
+  const taken = new Set(dishesOf(dishes, picked))
+  return [...dishes.filter(dish => !taken.has(dish)), ...taken]
+}
+
+/** Of equal units the first ones. */
+function dishesOf(dishes: OwedDish[], lines: BillLine[]) {
+  const missing = new Map<string, number>()
+  for (const place of lines.map(placeOf)) missing.set(place, (missing.get(place) ?? 0) + 1)
+  return dishes.filter(({ line }) => {
+    const units = missing.get(placeOf(line)) ?? 0
+    missing.set(placeOf(line), units - 1)
+    return units > 0
+  })
+}
+
+/** A percentage is reckoned on what the dishes cost together, an amount is shared by what each costs. */
+function discountDishes(
+  { texto, importe }: NonNullable<TableBill['descuento']>,
+  dishes: OwedDish[],
+  decimals: number,
+) {
+  const cost = sumMoney(dishes.map(({ amount }) => amount))
+  const rate = (percentageOff(texto) ?? (cost && (importe / cost) * 100)) / 100
+  let passed = 0
+  let given = 0
+  for (const dish of dishes) {
+    passed = sumMoney([passed, dish.amount])
+    dish.discount = roundMoney(roundMoney(passed * rate, decimals) - given, decimals)
+    dish.amount = roundMoney(dish.amount - dish.discount, decimals)
+    given = sumMoney([given, dish.discount])
+  }
 }
 
 const benefitOf = ({ seen }: BillLine) => seen?.line.club_meta
 
-/** Cashback pays like money: no discount is reckoned on it. */
 const isCashback = (gift: BillLine) => benefitOf(gift)?.type === 'cashback'
 
-/** A free menu is free before anything else comes off it, and cashback pays for what is left. */
-const turnOf = (gift: BillLine) =>
-  isCashback(gift) ? 2 : ['free_menu', 'prize'].includes(benefitOf(gift)?.type ?? '') ? 0 : 1
+/** A free menu, or a prize. */
+const isForDish = (gift: BillLine) => ['free_menu', 'prize'].includes(benefitOf(gift)?.type ?? '')
 
 /** For which dishes it is, the nearest first: what these do not cost comes off the next. */
 function circlesAround(gift: BillLine, dishes: OwedDish[]) {
@@ -104,8 +153,10 @@ function spread(gift: BillLine, amount: number, dishes: OwedDish[], decimals: nu
 }
 
 /** What this diner has ordered and nobody has paid. */
-export const linesOfDiner = (bill: Pick<TableBill, 'comandas'>, diner: Diner, decimals = 2) =>
-  owedDishes(bill, decimals).flatMap(({ line }) => (isOfDiner(line, diner) ? line : []))
+export const linesOfDiner = ({ comandas }: Pick<TableBill, 'comandas'>, diner: Diner, decimals = 2) =>
+  billLines(comandas, null, decimals).filter(
+    line => line.kind !== 'discount' && !line.paid && isOfDiner(line, diner),
+  )
 
 const placeOf = ({ orderIds, seen }: BillLine) => `${orderIds[0]} ${seen?.position}`
 
@@ -114,48 +165,21 @@ const placeOf = ({ orderIds, seen }: BillLine) => `${orderIds[0]} ${seen?.positi
  * `amount` is charged.
  */
 export function priceOfLines(bill: TableBill, picked: BillLine[], decimals = 2) {
-  const dishes = owedDishes(bill, decimals)
-  const places = picked.map(placeOf)
-  const taken = dishes.filter(({ line }) => {
-    const place = places.indexOf(placeOf(line))
-    if (place >= 0) places.splice(place, 1)
-    return place >= 0
-  })
+  const taken = dishesOf(owedDishes(bill, decimals, picked), picked)
   const gifts = new Map<BillLine, number>()
   for (const dish of taken)
     for (const [gift, share] of dish.gifts) gifts.set(gift, (gifts.get(gift) ?? 0) + share)
-  const sum = sumMoney(
-    taken.map(dish => dish.amount),
-    decimals,
-  )
-  const discount = shareOfDiscount(bill.descuento, discounted(dishes), discounted(taken), decimals)
+  const sumOf = (key: 'amount' | 'discount') =>
+    sumMoney(
+      taken.map(dish => dish[key]),
+      decimals,
+    )
   return {
-    amount: roundMoney(sum - discount, decimals),
-    discount,
+    amount: sumOf('amount'),
+    discount: sumOf('discount'),
     lines: [
       ...taken.map(({ line }) => line),
       ...[...gifts].map(([gift, share]) => ({ ...gift, amount: -roundMoney(share, decimals) })),
     ],
   }
-}
-
-/** On what the table's discount is reckoned. */
-const discounted = (dishes: OwedDish[]) =>
-  sumMoney(
-    dishes.flatMap(({ amount, gifts }) => [
-      amount,
-      ...[...gifts].flatMap(([gift, share]) => (isCashback(gift) ? share : [])),
-    ]),
-  )
-
-/** A percentage leaves to the others what it will be on their dishes, an amount is shared by what the dishes cost. */
-function shareOfDiscount(discount: TableBill['descuento'], all: number, some: number, decimals: number) {
-  if (!discount || all <= 0) return 0
-  const percentage = percentageOff(discount.texto)
-  return roundMoney(
-    percentage === null
-      ? (discount.importe * some) / all
-      : discount.importe - roundMoney(((all - some) * percentage) / 100, decimals),
-    decimals,
-  )
 }

@@ -1,13 +1,14 @@
 /** Knows how the visit of this phone ended, also when it was asleep or the page was closed meanwhile. */
 import type { Farewell } from '../../../domain/diners.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { closeDialogs } from '../../shared/modal.ts'
 import { forget, keep, keptObject } from '../../shared/phone-memory.ts'
 import { showToast } from '../../shared/toast.ts'
 import { onTable } from '../data.ts'
 import { isReloaded } from '../device.ts'
-import { me, page, tableNumber } from '../state.ts'
+import { me, page, type TableNow, tableNumber } from '../state.ts'
 import { show } from '../visit.ts'
 
 export const ended = { farewell: null as Farewell | null }
@@ -36,6 +37,7 @@ function keepSeat(taken: Seat | null) {
 export async function followClosing(isBack: boolean): Promise<boolean> {
   if (!isBack && !isReloaded()) keepSeat(null)
   onTable(before => takeSeat(before.carrito.some(({ comensal_id }) => comensal_id === before.yo)))
+  onTable(hearOfPoints)
   if (!page.now.yo) return showEnd(true)
   takeSeat()
   if (location.hash === moved) arrive()
@@ -78,6 +80,26 @@ async function seeWhatHasCome(seating: string) {
   if (farewell && farewell.estado !== 'movida') ended.farewell = farewell
   redraw()
   return true
+}
+
+/** The others have paid the rest while dishes are still to come: whoever paid a part earlier has the points now. */
+async function hearOfPoints(before: TableNow) {
+  const seating = page.now.sesion?.id
+  const hadPaid = before.comensales.some(({ id, ha_pagado }) => id === page.now.yo && ha_pagado)
+  const isAllPaid = !!before.cuenta?.comandas.length && !page.now.cuenta?.comandas.length
+  if (!seating || seating !== before.sesion?.id || !hadPaid || !isAllPaid) return
+  const farewell = await askFarewell(seating)
+  if (!farewell || farewell.estado === 'movida') return
+  const known = ended.farewell?.ganado?.puntos ?? 0
+  const { puntos, cashback } = farewell.ganado ?? { puntos: 0, cashback: 0 }
+  ended.farewell = farewell
+  redraw()
+  if (page.screen === 'open' && puntos > known)
+    showToast(
+      `⭐ La mesa está pagada. Has ganado ${puntos} puntos y ${formatPrice(cashback)} de cashback.`,
+      'success',
+      8000,
+    )
 }
 
 /** Marks the page of the new table: its guests go on where they were. */

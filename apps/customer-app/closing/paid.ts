@@ -17,7 +17,7 @@ export function paidScreen() {
   if (!farewell) return nothing
   return html`<div id="payment-success" class="waiting mx-auto w-full max-w-md grid-cols-1 justify-items-stretch">
     <p class="mx-auto grid size-20 place-items-center rounded-full bg-success/15">${icon('check_circle', 'text-6xl text-success')}</p>
-    ${farewell.estado ? thanks : partPaid()} ${farewell.estado ? stillToCome(farewell) : nothing} ${earned(farewell.ganado)}
+    ${farewell.estado ? thanks : partPaid()} ${farewell.estado ? stillToCome(farewell) : nothing} ${earned(farewell)}
     <div class="grid gap-3">${tickets(farewell)}</div>
     ${
       farewell.estado
@@ -74,9 +74,12 @@ function stillToCome(
   </section>`
 }
 
-function earned(won: Farewell['ganado']) {
-  if (!won) return nothing
-  const goal = page.clubRules?.puntos_meta ?? 100
+function earned({ ganado: won, por_ganar }: Farewell) {
+  if (!won)
+    return por_ganar
+      ? html`<p class="rounded-box bg-base-100 p-4">⭐ Tus puntos llegarán cuando se pague el resto de la cuenta.</p>`
+      : nothing
+  const goal = Math.max(page.clubRules?.puntos_meta || 100, won.premio_desde ?? Infinity)
   const isReached = won.total_puntos >= goal && won.total_puntos - won.puntos < goal
   return html`<section class="grid gap-1 rounded-box bg-base-100 p-4" aria-label="Club">
     <p class="text-2xl font-bold text-primary">+${won.puntos} PUNTOS</p>

@@ -92,36 +92,70 @@ begin
   end if;
 end $$;
 
+/** Paid by a guest with the own phone, not to the restaurant. */
+create function private.is_from_phone(payment public.pagos) returns boolean language sql immutable as $$
+  select payment.metodo_pago = 'Tarjeta (QR)'
+$$;
+
 /**
- * A stamp for each set menu among paid lines. A full card that was not used goes with the next menu, unless its member paid
- * with the own phone and keeps it for another day.
+ * So many stamps for set menus of a kind. A full card that was not used goes with the next menu, unless its member paid with the own
+ * phone and keeps it for another day.
  */
-create function private.stamp_cards(payment public.pagos, lines jsonb) returns void
+create function private.stamp_card(payment public.pagos, menu uuid, name text, units integer) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  card public.menu_loyalty_cards;
+  stamps integer;
+  full_cards integer := 0;
+begin
+  insert into public.menu_loyalty_cards (customer_id, restaurant_id, menu_id, menu_nombre)
+  values (payment.socio_id, payment.local_id, menu, name)
+  on conflict (customer_id, restaurant_id, menu_id) do update set updated_at = now()
+  returning * into card;
+  stamps := card.current_stamps;
+  for _ in 1 .. least(units, 1000) loop
+    exit when stamps >= 9 and private.is_from_phone(payment);
+    full_cards := full_cards + (stamps >= 9)::integer;
+    stamps := case when stamps >= 9 then 0 else stamps + 1 end;
+  end loop;
+  perform private.earn(payment.id, payment.socio_id, card => card.id, stamps => stamps - card.current_stamps,
+    free_menus => full_cards);
+end $$;
+
+/**
+ * A stamp for each set menu among lines that these payments have paid together. Guests with phones share them by what each has
+ * paid, and the table's member has those of all that the restaurant took. What does not come out even goes to the last of them.
+ */
+create function private.stamp_cards(payments public.pagos[], lines jsonb) returns void
   language plpgsql set search_path = '' as $$
 declare
   paid record;
-  card public.menu_loyalty_cards;
-  stamps integer;
-  full_cards integer;
+  earner record;
 begin
-  perform from public.clientes where id = payment.socio_id for no key update;
+  perform from public.clientes where id in (select socio_id from unnest(payments)) order by id for no key update;
   if not found then
     return;
   end if;
-  for paid in select * from private.menus_in(lines, payment.local_id) where units > 0 loop
-    insert into public.menu_loyalty_cards (customer_id, restaurant_id, menu_id, menu_nombre)
-    values (payment.socio_id, payment.local_id, paid.menu, paid.name)
-    on conflict (customer_id, restaurant_id, menu_id) do update set updated_at = now()
-    returning * into card;
-    stamps := card.current_stamps;
-    full_cards := 0;
-    for _ in 1 .. least(paid.units, 1000) loop
-      exit when stamps >= 9 and payment.metodo_pago = 'Tarjeta (QR)';
-      full_cards := full_cards + (stamps >= 9)::integer;
-      stamps := case when stamps >= 9 then 0 else stamps + 1 end;
+  for paid in select * from private.menus_in(lines, payments[1].local_id) where units > 0 loop
+    for earner in
+      with payers as (
+        select (array_agg(p order by p.creado_el desc, p.id) filter (where p.socio_id is not null))[1] as payment,
+          case when count(*) = cardinality(payments) then paid.units
+            -- parts that differ by a cent are alike
+            else floor(round(paid.units * sum(private.handed_in(p)) / sum(sum(private.handed_in(p))) over (), 1)) end as share
+        from unnest(payments) p group by case when private.is_from_phone(p) then p.id end
+      ), shared as (
+        select payers.payment, share, paid.units - sum(share) over () as rest,
+          row_number() over (order by (payers.payment).creado_el desc nulls last) = 1 as is_last
+        from payers
+      )
+      select shared.payment, (share + case when is_last then rest else 0 end)::integer as stamps from shared
+      where (shared.payment).id is not null order by (shared.payment).socio_id, (shared.payment).id
+    loop
+      if earner.stamps > 0 then
+        perform private.stamp_card(earner.payment, paid.menu, paid.name, earner.stamps);
+      end if;
     end loop;
-    perform private.earn(payment.id, payment.socio_id, card => card.id, stamps => stamps - card.current_stamps,
-      free_menus => full_cards);
   end loop;
 end $$;
 
@@ -133,9 +167,16 @@ create function private.take_off_benefits(spent private.benefit_uses) returns vo
   language plpgsql set search_path = '' as $$
 declare benefit private.benefit_uses;
 begin
+  if spent.points > 0 then
+    -- a prize on its way to the table would come back as what is left of its points
+    update private.benefit_uses u set points = r.puntos, reward = null
+    from public.recompensas_clientes r where r.id = u.reward and customer = spent.customer and returned_at is null
+      and comanda_id is not null;
+  end if;
   for benefit in select * from private.benefit_uses where customer = spent.customer and returned_at is null
     and (points > 0 and spent.points > 0 or cashback > 0 and spent.cashback > 0 or card = spent.card and spent.stamps > 0)
-    order by id
+    -- what has been paid for hardly ever comes back
+    order by exists (select from public.comandas where id = comanda_id and pagado), id
   loop
     update private.benefit_uses set points = greatest(0, points - greatest(0, spent.points)),
       cashback = greatest(0, cashback - greatest(0, spent.cashback)),
@@ -150,6 +191,28 @@ begin
     select ctid from private.earnings where card = spent.card and stamps <= -spent.stamps limit 1);
 end $$;
 
+/** Prizes of these members that nobody has eaten: they wait for another day, or lie in a cart. What the kitchen has is eaten. */
+create function private.uneaten_prizes(members uuid[]) returns setof public.recompensas_clientes
+  language sql stable set search_path = '' as $$
+  select r from public.recompensas_clientes r where cliente_id = any (members) and puntos > 0 and (estado = 'Pendiente'
+    or estado = 'Canjeado' and exists (
+      select from private.benefit_uses u join public.carrito_compartido c using (id) where u.reward = r.id))
+  order by created_at desc, id
+$$;
+
+/** The member lacks points that are to be taken back: the newest prizes are undone until there are enough. */
+create function private.undo_prizes(member uuid, needed integer) returns void
+  language plpgsql set search_path = '' as $$
+declare prize public.recompensas_clientes;
+begin
+  for prize in select * from private.uneaten_prizes(array[member]) loop
+    exit when (select puntos from public.clientes where id = member) >= needed;
+    delete from public.carrito_compartido where id in (select id from private.benefit_uses where reward = prize.id);
+    delete from public.recompensas_clientes where id = prize.id;
+    perform private.change_balance(member, 'premio anulado ' || prize.id, prize.puntos, 0);
+  end loop;
+end $$;
+
 /** Takes back what was earned with a payment that is given back. */
 create function private.take_earnings_back(given_back public.pagos) returns void
   language plpgsql set search_path = '' as $$
@@ -158,16 +221,24 @@ declare
   member public.clientes;
   stamps integer;
   spent private.benefit_uses;
+  members uuid[] := array(select customer from private.earnings where payment = given_back.id);
 begin
-  perform from public.clientes where id in (select customer from private.earnings where payment = given_back.id)
+  -- carts first, as guests do who change them
+  perform from public.carrito_compartido where id in (select u.id from private.benefit_uses u
+    join private.uneaten_prizes(members) prize on prize.id = u.reward) order by id for update;
+  perform from public.clientes where id = any (members)
   order by id for no key update;
-  -- The visit and the stamps are those of the whole bill: they stay as long as another part of it does.
+  -- A visit, and the stamps for all that the restaurant took, are those of the whole bill: they stay as long as another part does.
+  -- A guest's phone has its own.
   update private.earnings e set payment = other.id
-  from (select id from public.pagos where comanda_id = given_back.comanda_id and estado = 'confirmado'
-    and 'parcial_por_items' not in (tipo_pago, given_back.tipo_pago) order by creado_el, id limit 1) other
+  from (select id from public.pagos p where comanda_id = given_back.comanda_id and estado = 'confirmado'
+    and 'parcial_por_items' not in (tipo_pago, given_back.tipo_pago)
+    and (socio_id = given_back.socio_id or not private.is_from_phone(p) and not private.is_from_phone(given_back))
+    order by creado_el, id limit 1) other
   where e.payment = given_back.id and e.spent = 0;
 
   for earned in delete from private.earnings where payment = given_back.id returning * loop
+    perform private.undo_prizes(earned.customer, earned.points);
     select * into member from public.clientes where id = earned.customer;
     select current_stamps into stamps from public.menu_loyalty_cards where id = earned.card for no key update;
     update public.clientes set puntos = greatest(0, puntos - earned.points),

@@ -121,7 +121,7 @@ test('who pays at the till reads on the phone what the payment has earned; the o
         p_device_id: device,
       })
     ).ganado
-  expect(await earned(phone)).toEqual({ puntos: 200, cashback: 1, total_puntos: 200 })
+  expect(await earned(phone)).toEqual({ puntos: 200, cashback: 1, total_puntos: 200, premio_desde: null })
   expect(await earned('movil-de-ana')).toBeNull()
 })
 

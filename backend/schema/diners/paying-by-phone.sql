@@ -288,8 +288,13 @@ begin
         -- what somebody else has paid with the own phone is nobody's business
         filter (where paid.numero_ticket is not null and (mine or not paid.datos_cliente ? 'comensal_id')), '[]'),
       'vendedor', private.issuer(restaurant, private.tax_rate(restaurant)),
+      -- a part earns once the whole bill is paid
+      'por_ganar', coalesce(bool_or(mine and socio_id is not null and tipo_pago = 'parcial_por_partes' and comanda_id is null),
+        false),
       'ganado', (select jsonb_build_object('puntos', sum(e.points), 'cashback', sum(e.cashback),
-          'total_puntos', max(c.puntos))
+          'total_puntos', max(c.puntos), 'premio_desde', (
+            select min(coalesce(puntos_coste, 0)) from public.productos p
+            where local_id = restaurant.id and es_premio and activo and private.prize_ends(p) > now()))
         from private.earnings e join paid p on p.id = e.payment join public.clientes c on c.id = e.customer
         where e.customer = p.socio_id and (p.mine or p.socio_id = diner.cliente_id) having count(*) > 0))
     from paid left join public.tickets_fiscales t on t.id = paid.ticket_fiscal_id);

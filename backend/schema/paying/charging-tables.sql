@@ -39,6 +39,9 @@ begin
     payment.datos_cliente := jsonb_build_object('metodo_pago', method, 'pagado_el', now(), 'pagado_en', now(),
       'cobrado_por_terminal', terminal, 'cobrado_por_device', device);
     payment := private.with_payer(payment);
+    -- the gift code whose discount makes it less
+    payment.datos_cliente := payment.datos_cliente || jsonb_strip_nulls(jsonb_build_object(
+      'canje', (select tipo_descuento from public.mesas where id = table_id and descuento_aplicado)));
     perform private.spend_discount(payment.mesa_sesion_id);
   end if;
   return payment;
@@ -103,7 +106,8 @@ begin
     select place, earner, row_number() over (partition by earner order by place) = 1 as is_first
     from generate_subscripts(payments, 1) place, lateral (select payments[place].socio_id as earner) paid
     order by place) earned;
-  perform private.stamp_cards(payment, private.owed_of(private.lines_of(orders)));
+  perform private.stamp_cards(case when payments = '{}' then array[payment] else payments end,
+    private.owed_of(private.lines_of(orders)));
 end $$;
 
 /** What paid orders say of their payment. */

@@ -244,9 +244,14 @@ create function private.spend_discount(of_guests uuid) returns void language sql
     and exists (select from public.mesas where sesion_actual_id = of_guests and tipo_descuento = u.id::text)
 $$;
 
-/** Nobody has paid less for it any more. Its code is good again, unless the discount still lies on the bill: then once it leaves. */
+/**
+ * A payment was given back. Once nobody has paid less for a discount any more its code is good again; while it still lies on the
+ * bill, as soon as it leaves.
+ */
 create function private.return_unspent_discount(of_guests uuid) returns void language sql set search_path = '' as $$
-  update private.benefit_uses set is_spent = false where seating = of_guests and kind = 'discount';
+  update private.benefit_uses u set is_spent = false
+  where seating = of_guests and kind = 'discount' and is_spent and not exists (
+    select from public.pagos where mesa_sesion_id = of_guests and estado = 'confirmado' and datos_cliente ->> 'canje' = u.id::text);
   select private.give_benefits_back(array(select private.unused_discounts(of_guests)))
 $$;
 

@@ -124,6 +124,16 @@ begin
   end if;
 end $$;
 
+/** Takes an amount off orders that cost so much, as lines of theirs. Answers what they cost then. */
+create function private.adjust_orders(orders uuid[], costs numeric[], off numeric, reason text, mark jsonb) returns numeric[]
+  language plpgsql set search_path = '' as $$
+begin
+  update public.comandas o set items = items || (private.adjustment(reason, -share) -> 0 || mark)
+  from private.shares_of(orders, costs, off) shares where o.id = shares.id;
+  return array(select cost - coalesce(share, 0) from unnest(orders, costs) with ordinality bill (id, cost, place)
+    left join private.shares_of(orders, costs, off) shares using (id) order by place);
+end $$;
+
 /**
  * Charges lines of a table's bill. `p_lineas` are the lines as the person saw them:
  * [{"comanda_id", "position", "line", "unidades"}], of cashback and discounts with what comes off ("importe"). Any dish of a set
@@ -190,16 +200,16 @@ begin
   elsif payment.importe > before.due then
     raise 'La mesa solo debe ya %. Cobra la cuenta entera.', before.due using detail = 'owes_less';
   end if;
-  reason := case when p_descuento > 0 then concat('Descuento: ', at_table.valor_descuento_actual) else 'Ajuste' end;
+  reason := concat('Descuento: ', at_table.valor_descuento_actual);
   payment.items := payment.items || private.adjustment(reason, -coalesce(p_descuento, 0));
   costs := array(select private.paid_apart(jsonb_path_query_array(items, '$[*] ? (@.pagado_el == $pagado_el)', mark), decimals)
     from public.comandas where id = any (orders) order by array_position(orders, id));
-  update public.comandas o set items = items || (private.adjustment(reason, -share) -> 0 || mark
+  costs := private.adjust_orders(orders, costs, -(select sum(least(0, cost)) from unnest(costs) cost), 'Ajuste',
+    mark || '{"parte_de_porcentaje": true}');
+  perform private.adjust_orders(orders, costs, coalesce(p_descuento, 0), reason, mark
     -- should the payment be taken back, only an amount has been used up
     || case when p_descuento > 0 and at_table.valor_descuento_actual not like '%\%%' then '{}'
-      else '{"parte_de_porcentaje": true}' end::jsonb)
-  from private.shares_of(orders, costs, (select sum(greatest(0, cost)) from unnest(costs) cost) - payment.importe) shares
-  where o.id = shares.id;
+      else '{"parte_de_porcentaje": true}' end::jsonb);
   if p_descuento > 0 then
     perform private.use_discount(at_table, p_descuento);
   end if;
@@ -212,7 +222,7 @@ begin
   payment.comanda_id := orders[1];
   payment := private.register_payment(payment, orders);
   perform private.credit_spending(payment.socio_id, payment, true);
-  perform private.stamp_cards(payment, payment.items);
+  perform private.stamp_cards(array[payment], payment.items);
   if bill.total = 0 then
     perform private.settle(bill.orders, payment, 0);
     perform private.let_go(at_table, payment);

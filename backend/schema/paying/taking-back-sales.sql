@@ -3,12 +3,14 @@
 
 /**
  * What of an order's lines was paid apart at this moment is owed again. Their share of a percentage goes: it counts for them
- * like for the others.
+ * like for the others. An amount comes off the bill again, and `code` is the gift code's use that gave it.
  */
-create function private.with_owed_again(lines jsonb, paid_at text) returns jsonb
+create function private.with_owed_again(lines jsonb, paid_at text, code text) returns jsonb
   language sql immutable set search_path = '' as $$
-  select coalesce(jsonb_agg(case when line ->> 'pagado_el' = paid_at then line - 'pagado_el' - 'metodo_pago_item' else line end
-    order by place), '[]')
+  select coalesce(jsonb_agg(case when line ->> 'pagado_el' = paid_at then line - 'pagado_el' - 'metodo_pago_item'
+      || case when code is not null and line @> '{"es_descuento": true}' and not line ? 'canje'
+        then jsonb_build_object('canje', code) else '{}' end
+    else line end order by place), '[]')
   from jsonb_array_elements(lines) with ordinality all_lines (line, place)
   where not (line ->> 'pagado_el' = paid_at and line ? 'parte_de_porcentaje') or line ->> 'pagado_el' is null
 $$;
@@ -74,7 +76,8 @@ declare
 begin
   perform private.correct_ticket(ticket, reason);
   if is_open then
-    update private.unpaid_orders set items = private.with_owed_again(items, payment.datos_cliente ->> 'pagado_el')
+    update private.unpaid_orders set items = private.with_owed_again(items, payment.datos_cliente ->> 'pagado_el',
+      payment.datos_cliente ->> 'canje')
     where id = any (ticket.comandas_ids);
     -- every till that shows this bill has to hear of it
     update public.mesas set split_config = split_config where id = payment.mesa_id;
@@ -83,12 +86,7 @@ begin
   end if;
   perform private.take_earnings_back(payment);
   perform private.give_benefits_back(array(select u.id from private.benefit_uses u where u.payment = payment.id));
-  -- the code of a discount, like that of a free dish, is good again once nothing stays sold for less
-  if not is_open and not exists (select from public.comandas where sesion_id = payment.mesa_sesion_id and estado = 'pagada'
-    and items @? '$[*] ? (@.es_descuento == true)')
-  then
-    perform private.return_unspent_discount(payment.mesa_sesion_id);
-  end if;
+  perform private.return_unspent_discount(payment.mesa_sesion_id);
 end $$;
 
 /** A gift card that was sold can be taken back as long as nobody has paid with it. */
