@@ -2,6 +2,7 @@
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { jsPDF } from 'jspdf'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { sizes } from './support/browser.ts'
@@ -9,9 +10,10 @@ import { newRestaurant } from './support/office.ts'
 import { enterPin } from './support/pin.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 
-let answer = ''
+/** What the model says of each page, one after the other. */
+let answers: string[] = []
 const model = createServer((_, reply) =>
-  reply.end(JSON.stringify({ choices: [{ message: { content: answer } }] })),
+  reply.end(JSON.stringify({ choices: [{ message: { content: answers.shift() } }] })),
 ).listen(0, '127.0.0.1')
 await once(model, 'listening')
 afterAll(() => model.close())
@@ -57,10 +59,12 @@ async function said(page: Page, doing: () => Promise<unknown>) {
 
 async function scan(page: Page) {
   await press(page, 'Subir Factura AI')
-  const buffer = await page.screenshot({ type: 'jpeg' })
-  await page
-    .getByLabel('Suelta aquí tu factura')
-    .setInputFiles({ name: 'albarán.jpg', mimeType: 'image/jpeg', buffer })
+  const twoPages = new jsPDF().text('Albarán', 20, 20).addPage().text('Sigue', 20, 20)
+  await page.getByLabel('Suelta aquí tu factura').setInputFiles({
+    name: 'albarán.pdf',
+    mimeType: 'application/pdf',
+    buffer: Buffer.from(twoPages.output('arraybuffer')),
+  })
 }
 
 test('an invoice brings ingredients and prices, and a recipe of them its price', async () => {
@@ -78,7 +82,10 @@ test('an invoice brings ingredients and prices, and a recipe of them its price',
     quantity: 2,
     subtotal: 2 * price,
   })
-  answer = `\`\`\`json\n${JSON.stringify([line('Tomate pera', 'Kg', 2.4), line('ACEITE', 'L', 8), line('Huevos', 'Caja', 30)])}\n\`\`\``
+  answers = [
+    `\`\`\`json\n${JSON.stringify([line('Tomate pera', 'Kg', 2.4), line('ACEITE', 'L', 8)])}\n\`\`\``,
+    JSON.stringify([line('Huevos', 'Caja', 30)]),
+  ]
   const page = await openPage(id, 'inventory')
   await scan(page)
   await page.getByText('La factura va por Caja').waitFor()
@@ -140,7 +147,7 @@ test('without a key, and when the AI does not answer with a list, the invoice ca
   )
   await press(page, 'Cerrar')
   await setKey(id, 'sk-casa')
-  answer = 'Veo una factura de tomates.'
+  answers = ['Veo una factura de tomates.']
   expect(await said(page, () => scan(page))).toContain('Error al procesar la factura: La IA ha contestado')
   await page.getByText('Suelta aquí tu factura').waitFor()
   expect(await sql('select from ingredientes where local_id = $1::text::uuid', id)).toEqual([])

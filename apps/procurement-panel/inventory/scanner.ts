@@ -2,7 +2,7 @@
 import { html } from 'lit-html'
 import { type InvoiceLine, importOf } from '../../../domain/supplier-invoices.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { pictureOf } from '../../shared/documents/picture.ts'
+import { picturesOf } from '../../shared/documents/picture.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import {
@@ -110,15 +110,20 @@ async function processInvoice(file?: File) {
 }
 
 async function read(file: File): Promise<{ lineas: InvoiceLine[]; prueba: boolean }> {
-  const picture = await pictureOf(file)
-  const { data, error } = await backendClient.functions.invoke('read-supplier-invoice', {
-    local_id: page.restaurantId,
-    image: await inBase64(picture),
-    media_type: picture.type,
-  })
-  if (error) throw new Error(error.code === 'ai_no_key' ? noKey : error.message)
-  if (!data.lineas.length) throw new Error('No se ha encontrado ningún producto.')
-  return data
+  const all = { lineas: [] as InvoiceLine[], prueba: false }
+  // a page at a time: small print stays readable, and an order of six pages is no larger a question than a delivery note
+  for (const picture of await picturesOf(file)) {
+    const { data, error } = await backendClient.functions.invoke('read-supplier-invoice', {
+      local_id: page.restaurantId,
+      image: await inBase64(picture),
+      media_type: picture.type,
+    })
+    if (error) throw new Error(error.code === 'ai_no_key' ? noKey : error.message)
+    all.lineas.push(...data.lineas)
+    all.prueba ||= data.prueba
+  }
+  if (!all.lineas.length) throw new Error('No se ha encontrado ningún producto.')
+  return all
 }
 
 const noKey = 'No has configurado tu API Key en el panel de Ajustes IA.'

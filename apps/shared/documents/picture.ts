@@ -25,6 +25,10 @@ export const keptOf = (file: File, read: Blob) =>
     : new File([read], `${file.name}.jpg`, { type: read.type })
 const isKnown = (file: File) => /^image\/(jpeg|png|webp|gif|hei[cf]|tiff)$/.test(mediaTypeOf(file))
 
+/** Each page of a PDF, where the document is read to its end. */
+export const picturesOf = async (file: File) =>
+  isPdf(file) ? (await import('./pdf.ts')).pdfToImages(file) : [await pictureOf(file)]
+
 /** Fails with what the person is told. */
 export async function pictureOf(file: File): Promise<Blob> {
   if (isPdf(file)) return (await import('./pdf.ts')).pdfFirstPageToImage(file)
