@@ -3623,6 +3623,7 @@ export const schemaFiles = [
   'people/employees.sql',
   'people/pins.sql',
   'restaurant/assistant.sql',
+  'restaurant/deleting-for-good.sql',
   'restaurant/first-steps.sql',
   'restaurant/mails.sql',
   'restaurant/new-restaurants.sql',
