@@ -65,8 +65,9 @@ test('who has paid by phone gets the dish, and who sits down next pays only the 
   await press(waiter, /^2 ocupada/)
   await press(waiter, /Pulsa para revisar pedido/)
   await press(waiter, 'COBRAR MESA')
-  const told = await agreeTo(waiter, () => press(waiter, 'Datáfono Banco'), 3)
-  expect(told.at(-1)).toContain('Mesa 2 cobrada con éxito')
+  await press(waiter, 'Datáfono Banco')
+  const [told] = await agreeTo(waiter, () => press(waiter, 'YA HA PAGADO'))
+  expect(told).toContain('Mesa 2 cobrada con éxito')
   expect(await sql('select importe::float as paid from pagos order by creado_el')).toEqual([
     { paid: 18 },
     { paid: 4.9 },

@@ -79,8 +79,11 @@ test('a table is opened, eats in two courses, pays, gets its ticket and is free 
   const checkout = page.getByRole('dialog', { name: 'Cobrar Mesa' })
   await checkout.getByText('48.50€').waitFor()
   await checkout.getByText('Puntos del Club para Ana').waitFor()
-  const told = await agreeTo(page, () => press('Datáfono Banco'), 3)
-  expect(told.at(-1)).toBe('✅ Mesa 1 cobrada con éxito (Tarjeta (Datáfono Banco)).')
+  await press('Datáfono Banco')
+  await checkout.getByText('Cobra 48.50€ en Datáfono Banco').waitFor()
+  expect(await sql('select from pagos')).toEqual([])
+  const [told] = await agreeTo(page, () => press('YA HA PAGADO'))
+  expect(told).toBe('✅ Mesa 1 cobrada con éxito (Tarjeta (Datáfono Banco)).')
   await page.getByRole('button', { name: /^1 libre/ }).waitFor()
   expect(await sql('select puntos from clientes')).toEqual([{ puntos: 485 }])
 

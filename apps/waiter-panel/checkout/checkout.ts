@@ -63,16 +63,17 @@ async function readInto(checkout: Checkout) {
 
 function checkoutDialog(checkout: Checkout, close: () => void) {
   const { bill, step, method } = checkout
+  const isByCard = step === 'by card'
   return modal({
     title: 'Cobrar Mesa',
     close: step === 'choosing' || step === 'unanswered' ? close : undefined,
     body: html`
-      <p class="opacity-70">${step === 'unanswered' ? method : 'Selecciona el método'}</p>
+      <p class="opacity-70">${step === 'unanswered' || isByCard ? method : 'Selecciona el método'}</p>
       <p class="money py-4 text-center text-5xl" aria-live="polite">
         ${bill ? formatPrice(bill.amount) : html`<span class="skeleton inline-block h-12 w-40"></span>`}
       </p>
       <div class="pb-4 text-center empty:hidden">${pointsFor(bill?.member)}</div>
-      ${step === 'unanswered' ? unansweredPayment : waysToPay(checkout)}`,
+      ${step === 'unanswered' ? unansweredPayment : isByCard && bill ? chargingCard(checkout, bill) : waysToPay(checkout)}`,
   })
 }
 
@@ -100,27 +101,39 @@ function waysToPay({ bill, step }: Checkout) {
 const notSent = html`
   <p class="mb-4 rounded-field bg-warning/20 p-3 text-center text-sm">Hay productos sin enviar: no se cobran</p>`
 
+/** No terminal is driven from here: the waiter charges the card, and only then is it a payment. */
+const chargingCard = (checkout: Checkout, bill: Bill) => html`
+  <p class="mb-6 rounded-field bg-info/15 p-4">
+    Cobra <b>${formatPrice(bill.amount)}</b> ${whereToCharge(checkout.method)}. Cuando el cliente haya pagado,
+    confírmalo aquí.
+  </p>
+  <div class="grid gap-3">
+    <button class="btn btn-primary btn-xl" @click=${() => register(checkout, bill)}>${icon('check')} YA HA PAGADO</button>
+    <button class="btn btn-xl" @click=${() => goTo(checkout, 'choosing')}>No ha pagado</button>
+  </div>`
+
+const byCard = (terminal: keyof typeof terminals) => `Tarjeta (${terminals[terminal]})`
+
+const whereToCharge = (method: string) =>
+  method === byCard('tap_on_phone')
+    ? 'en la app de cobros de este móvil'
+    : `en ${method.slice('Tarjeta ('.length, -1)}`
+
 // ---------------------------------------------------------------- paying
 
-/** The terminal is not driven from here: the waiter charges the card on it and then says so. */
-export const processTerminalPayment = (terminal: keyof typeof terminals) => {
-  const name = terminals[terminal]
-  return pay(`Tarjeta (${name})`, ({ amount }) =>
-    alert(`Cobra ${formatPrice(amount)} en «${name}». Cuando el cliente haya pagado, confírmalo aquí.`),
-  )
-}
+export const processTerminalPayment = (terminal: keyof typeof terminals) => pay(byCard(terminal), 'by card')
 
 export const confirmPaymentMethod = (method: string) => pay(method)
 
-async function pay(method: string, takeCard?: (bill: Bill) => void) {
+async function pay(method: string, next?: 'by card') {
   const checkout = shown
   if (checkout?.step !== 'choosing' || mustWait(checkout.table.id)) return
   checkout.method = method
   goTo(checkout, 'agreeing')
   const bill = await billAsShown(checkout)
-  if (bill) takeCard?.(bill)
-  if (bill && isAgreed(checkout, bill)) await register(checkout, bill)
-  else goTo(checkout, 'choosing')
+  if (!bill || !isAgreed(checkout, bill, next)) goTo(checkout, 'choosing')
+  else if (next) goTo(checkout, next)
+  else await register(checkout, bill)
 }
 
 /** Guests who have paid elsewhere are not asked again. */
@@ -148,24 +161,33 @@ async function billAsShown(checkout: Checkout) {
   return null
 }
 
-const isAgreed = ({ table, method }: Checkout, { left }: Bill) =>
+/** Whoever charges a card confirms that afterwards. */
+const isAgreed = ({ table, method }: Checkout, { left }: Bill, next?: 'by card') =>
   (!lacksDessert(unpaidOrdersOf(table)) ||
     confirm(
       '¡Atención! Hay postres pendientes de elegir en esta mesa. ¿Deseas cobrar la cuenta de todas formas?',
     )) &&
-  confirm(
-    `${left && `⚠️ Aún falta por servir: ${left}. Al cobrar, la mesa queda libre.\n\n`}¿Confirmar cobro de mesa ${tableLabel(table)} en ${method}?`,
-  )
+  ((next && !left) ||
+    confirm(
+      `${left && `⚠️ Aún falta por servir: ${left}. Al cobrar, la mesa queda libre.\n\n`}¿Confirmar cobro de mesa ${tableLabel(table)} en ${method}?`,
+    ))
 
 async function register(checkout: Checkout, bill: Bill) {
-  const { table, method } = checkout
+  const { table, method, step } = checkout
   const number = tableLabel(table)
   const { data: payment, error } = await charge(checkout, bill)
   if (!payment?.numero_ticket) {
     goTo(checkout, 'choosing')
     console.error('[Waiter Pago] rpc_cobrar_mesa abortado:', error)
     const where = page.tableId === table.id ? '' : `Mesa ${number}: `
-    alert(`${where}❌ No se pudo registrar el cobro. ${error?.message ?? ''}`)
+    const isCharged = step === 'by card'
+    const reason =
+      isCharged && error?.details === 'bill_changed'
+        ? 'La cuenta de la mesa ha cambiado mientras pagaban.'
+        : (error?.message ?? '')
+    alert(
+      `${where}❌ No se pudo registrar el cobro. ${reason}${isCharged ? `\n\nLa tarjeta ya está cobrada (${formatPrice(bill.amount)}): no la cobres otra vez. Avisa en caja para que lo apunten.` : ''}`,
+    )
     return shown === checkout && readInto(checkout)
   }
   goTo(checkout, 'printing')

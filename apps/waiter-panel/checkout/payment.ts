@@ -18,10 +18,10 @@ export interface Checkout {
   key: string
   method: string
   /**
-   * The waiter chooses how the guests pay, then agrees. The payment is on its way; when no answer comes, it may be
-   * registered all the same. Its ticket is printed.
+   * The waiter chooses how the guests pay, then agrees. A card is charged elsewhere, and the waiter says when it is. The
+   * payment is on its way; when no answer comes, it may be registered all the same. Its ticket is printed.
    */
-  step: 'choosing' | 'agreeing' | 'paying' | 'unanswered' | 'printing' | 'done'
+  step: 'choosing' | 'agreeing' | 'by card' | 'paying' | 'unanswered' | 'printing' | 'done'
 }
 
 /** The last checkout of each table. */
@@ -36,11 +36,13 @@ export function newCheckout(table: Table) {
 const name = 'zv_waiter_checkouts'
 
 export const isBeingPaid = (tableId: string) =>
-  ['agreeing', 'paying', 'unanswered'].includes(checkouts.get(tableId)?.step ?? '')
+  ['agreeing', 'by card', 'paying', 'unanswered'].includes(checkouts.get(tableId)?.step ?? '')
 
 export function goTo(checkout: Checkout, step: Checkout['step']) {
   checkout.step = step
-  const started = [...checkouts.values()].filter(one => !['choosing', 'agreeing', 'done'].includes(one.step))
+  const started = [...checkouts.values()].filter(
+    one => !['choosing', 'agreeing', 'by card', 'done'].includes(one.step),
+  )
   remember(name, started)
   redraw()
 }
