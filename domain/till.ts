@@ -42,6 +42,17 @@ export interface TillSummary {
   cuota_iva_total: number
   iva_desglose: TaxShare[]
   pendientes: Unpaid
+  encargos: LaterOrder[]
+}
+
+/** An order that goes to the kitchen by itself later in the service; none while another till is open. */
+export interface LaterOrder {
+  id: string
+  tipo: string
+  nombre: string | null
+  /** For which the customer has ordered it: "21:30". */
+  hora: string
+  pagado: boolean
 }
 
 /** What nobody has paid, by which the last till is kept open. At any other one there is nothing. */

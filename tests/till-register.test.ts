@@ -94,7 +94,17 @@ test('the day is closed: blind count, result, Z report, history', async () => {
   await next('Registrar Retirada')
   await till.getByText('Retirada registrada correctamente.').waitFor()
 
+  await sql(`insert into comandas (local_id, tipo, estado, pagado, items, datos_cliente)
+    select id, 'Domicilio', 'pendiente_pago', true, '[{"nombre": "Paella", "precio_unitario": 30}]', jsonb_build_object(
+      'nombre', 'Marta', 'hora_recogida', to_char(now() at time zone zona_horaria + interval '20 minutes', 'YYYY-MM-DD"T"HH24:MI'))
+    from locales`)
   await press(till, 'Caja')
+  // the kitchen gets it although nobody is there any more
+  await till
+    .getByRole('listitem')
+    .filter({ hasText: /:\d\d[^]*Domicilio · Marta[^]*pagado/ })
+    .waitFor()
+  await next('Cerrar de todos modos')
   await till.getByText('Paso 1').waitFor()
   // what should be there is not to be seen before the count is confirmed
   expect(await till.getByRole('dialog').innerText()).not.toContain('130.00')

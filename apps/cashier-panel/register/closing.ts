@@ -27,6 +27,7 @@ import { showClosing, whatsAppLink } from '../../shared/sales/closing.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { counted, countPanel, newCount, pieces } from './count.ts'
 import { abrirCajonMonedero } from './drawer.ts'
+import { agreesToLeave, laterOrders } from './later-orders.ts'
 import { printClosing, printTakings } from './reports.ts'
 import { resultOfCount } from './result.ts'
 import { cashSession, checkAperturaCaja } from './session.ts'
@@ -57,6 +58,7 @@ async function begin() {
   const till = await readTill()
   if (!till) return
   if (isUnpaid(till.pendientes)) return void clearUnpaid(till)
+  if (!(await agreesToLeave(till))) return
   const entries = { tarjeta: '', otros: '', notas: '', telefono: localStorage.getItem(phoneKey) ?? '' }
   const closing: Closing = {
     id: idempotencyKey(),
@@ -154,8 +156,8 @@ const steps = {
     actions: (closing: Closing) => next('Continuar', () => go(closing, 4)),
   },
   4: {
-    body: ({ form }: Closing) => html`
-      ${headingOf('Paso 4 — Notas y Confirmación')}
+    body: ({ till, form }: Closing) => html`
+      ${headingOf('Paso 4 — Notas y Confirmación')} ${laterOrders(till)}
       <div class="grid max-w-xl gap-4">
         ${longText(form, 'notas', { label: 'Notas del turno', placeholder: 'Incidencias, observaciones...', most: 2000 })}
         ${text(form, 'telefono', { label: 'Teléfono del Jefe (WhatsApp)', type: 'tel', placeholder: '+34 600 000 000', most: 30 })}

@@ -191,7 +191,7 @@ end $$;
 
 -- ---------------------------------------------------------------- what the pages call
 
-/** What an open till has taken, and what is still unpaid. Locks nothing. */
+/** What an open till has taken, what is still unpaid, and what is ordered for later. Locks nothing. */
 create function public.rpc_resumen_caja(p_apertura_id uuid) returns jsonb
   language plpgsql stable security definer set search_path = '' as $$
 declare till public.apertura_caja;
@@ -201,7 +201,8 @@ begin
   if not till.activa then
     raise 'La caja ya está cerrada.';
   end if;
-  return private.takings(till) || jsonb_build_object('pendientes', private.still_unpaid(till));
+  return private.takings(till)
+    || jsonb_build_object('pendientes', private.still_unpaid(till), 'encargos', private.still_to_cook(till));
 end $$;
 
 /**

@@ -10,6 +10,7 @@ import {
   openTill,
   register,
   restaurant,
+  save,
   sql,
 } from '../../../tests/support/counter.ts'
 import { db } from '../../../tests/support/site.ts'
@@ -94,6 +95,26 @@ test('what is cancelled is what the person has seen, as it was then; the money t
   await sql(`with at_table as (insert into mesas (local_id, numero_mesa) values ($here, '9') returning id)
     insert into comensales (local_id, sesion_id, nombre) select $here, private.seat(id, $here), 'Ana' from at_table`)
   await close(till)
+})
+
+test('the last till hears what is ordered for later in the service, and for which hour', async () => {
+  await sql(`update locales set zona_horaria = 'Pacific/Kiritimati' where id = $here`)
+  const inHours = async (hours: number, nombre: string) => {
+    const [{ hora_recogida }] = await sql<{ hora_recogida: string }>(
+      `select to_char(now() at time zone 'Pacific/Kiritimati' + interval '${hours} hours', 'YYYY-MM-DD"T"HH24:MI') as hora_recogida`,
+    )
+    await save({ estado: 'pendiente_pago', datos_cliente: { nombre, hora_recogida } })
+    return hora_recogida.slice(-5)
+  }
+  const hora = await inHours(1, 'Marta')
+  await inHours(30, 'Luis')
+  const first = await openTill('Caja 1')
+  const second = await openTill('Caja 2')
+  expect((await register(first)).encargos).toEqual([])
+  await close(first)
+  expect((await register(second)).encargos).toMatchObject([
+    { tipo: 'Para Llevar', nombre: 'Marta', hora, pagado: false },
+  ])
 })
 
 test('the last closing clears the kitchen of all but what somebody still waits for', async () => {

@@ -61,6 +61,17 @@ create function private.owes_nothing(till public.apertura_caja) returns boolean
   select unpaid -> 'mesas' = '[]' and unpaid -> 'pedidos' = '[]' from private.still_unpaid(till) unpaid
 $$;
 
+/** What the kitchen still gets by itself before the next morning, when the last till has closed. */
+create function private.still_to_cook(till public.apertura_caja) returns jsonb
+  language sql stable set search_path = '' as $$
+  select coalesce(jsonb_agg(jsonb_build_object('id', o.id, 'tipo', tipo, 'nombre', datos_cliente ->> 'nombre',
+    'hora', right(datos_cliente ->> 'hora_recogida', 5), 'pagado', pagado) order by due_at), '[]')
+  from private.orders_for_later join public.comandas o on o.id = comanda_id join public.locales l on l.id = o.local_id,
+    lateral (select date_trunc('day', now() at time zone zona_horaria - interval '5 hours') + interval '29 hours' as morning) night
+  where o.local_id = till.local_id and not private.has_colleague(till) and private.is_for_later(o)
+    and due_at < morning at time zone zona_horaria
+$$;
+
 /**
  * Cancels what is unpaid and frees its tables, as far as the person has seen it: `p_visto` is what `rpc_resumen_caja` has said
  * of it, and what is different by now stays. What a paid order costs more since it was changed is still to be collected, and
