@@ -253,6 +253,8 @@ test.each([
   for (const [place, payer] of payers.entries())
     await payPart({ ana, luis, till: null }[payer] ?? null, place + 1)
   expect(await stamps()).toEqual(have)
+  for (const ticket of await tickets()) await giveBack(ticket)
+  expect(await stamps()).toEqual([0, 0])
 })
 
 test('who has paid a part hears of the points once the others have paid theirs', async () => {

@@ -16,7 +16,13 @@ const dish = (price: number, more: Partial<OrderLine> = {}): OrderLine => ({
   ...more,
 })
 const menu = (parent: string, more: Partial<OrderLine>) =>
-  dish(19, { es_menu: true, menu_nombre: 'Menú', menu_id: 'menú', parent_menu_id: parent, ...more })
+  dish(19, {
+    es_menu: true,
+    menu_nombre: 'Menú',
+    menu_id: 'menú',
+    parent_menu_id: `menu_1_${parent}`,
+    ...more,
+  })
 
 test.each<{ what: string; orders: OrderLine[][]; costs: number[] }>([
   {

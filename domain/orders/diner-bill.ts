@@ -120,10 +120,10 @@ const haveOneOwner = ({ seen: one }: BillLine, { seen: other }: BillLine) =>
     ? one?.line.comensal_id === other?.line.comensal_id
     : (one?.line.comensal_nombre ?? '') === (other?.line.comensal_nombre ?? '')
 
-/** A guest has chosen this very menu with the full card. */
+/** A guest has chosen this very menu with the full card: its id ends with the benefit's key. */
 const isMenuOf = (gift: BillLine, { seen }: BillLine) => {
   const key = benefitOf(gift)?.type === 'free_menu' && benefitOf(gift)?.clave
-  return !!key && seen?.line.parent_menu_id === key
+  return !!key && seen?.line.parent_menu_id?.endsWith(key) === true
 }
 
 function isWhatItGives(gift: BillLine, { seen }: BillLine) {

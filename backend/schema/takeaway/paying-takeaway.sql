@@ -186,9 +186,10 @@ begin
       gift_card := (select u.gift_card from private.benefit_uses u where u.payment = payment.id);
     end if;
   end loop;
-  -- as everywhere: tickets first, then members, then gift cards. Otherwise two tills could wait for each other.
-  perform private.take_earnings_back(p) from public.pagos p where comanda_id = placed.id and anulado_el >= began;
+  -- as everywhere: tickets first, then members, then gift cards. Otherwise two tills could wait for each other. What the member
+  -- keeps is earned first: a prize that it has paid for stays.
   perform private.credit_spending(earner, rest, false);
+  perform private.take_earnings_back(p) from public.pagos p where comanda_id = placed.id and anulado_el >= began;
   perform private.give_benefits_back(array(select u.id from private.benefit_uses u join public.pagos p on p.id = u.payment
     where p.comanda_id = placed.id and p.anulado_el >= began));
   perform private.spend_card(c, rest) from public.tarjetas_regalo c where id = gift_card;

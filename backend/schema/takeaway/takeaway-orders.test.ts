@@ -199,6 +199,13 @@ test('a paid order keeps its payment when it is changed: only the difference is 
   await expect(pay(order, 40)).rejects.toThrow('cuesta ahora 5')
   await pay(order, 5, { p_metodo_pago: 'Tarjeta' })
 
+  // a prize for 200 of the 400 points waits for another day
+  await sql(
+    `insert into recompensas_clientes (local_id, cliente_id, producto_nombre, puntos) values ($here, '${member}', 'Tarta', 200)`,
+  )
+  await sql(`update clientes set puntos = puntos - 200 where id = '${member}'`)
+  const prizes = () => sql(`select producto_nombre from recompensas_clientes where cliente_id = '${member}'`)
+
   const cheaper = { id: order.id, items: [dish('Paella', 20), dish('Flan', 5)] }
   const answer = await save(cheaper, 'cheaper')
   expect(answer).toMatchObject({ diferencia: -15, comanda: { pagado: true, total: 25 } })
@@ -207,7 +214,8 @@ test('a paid order keeps its payment when it is changed: only the difference is 
     { metodo: 'Tarjeta', importe: 5 },
   ])
   expect(await save(cheaper, 'cheaper')).toEqual(answer)
-  expect(await balance()).toEqual([{ puntos: 250, cashback: 1.25, visitas: 1 }])
+  expect(await balance()).toEqual([{ puntos: 50, cashback: 1.25, visitas: 1 }])
+  expect(await prizes()).toHaveLength(1)
   expect(await register(till)).toMatchObject({ total_ventas: 25, ventas_efectivo: 25, total_takeaway: 25 })
 
   await expect(call('rpc_cancelar_pedido', { p_comanda_id: order.id, p_pagado: false })).rejects.toThrow(
@@ -216,6 +224,7 @@ test('a paid order keeps its payment when it is changed: only the difference is 
   const cancel = () => call('rpc_cancelar_pedido', { p_comanda_id: order.id, p_pagado: true })
   expect(await settled([cancel(), cancel()])).toEqual(['done', 'done'])
   expect(await balance()).toEqual([{ puntos: 0, cashback: 0, visitas: 0 }])
+  expect(await prizes()).toEqual([])
   expect(await register(till)).toMatchObject({ total_ventas: 0, efectivo_teorico: 100 })
   // every ticket is still there, each with the one that corrects it
   expect(
