@@ -410,3 +410,23 @@ test('cashback whose payment is given back is on the bill again; what was not us
   )
   expect(cashback).toBe(2.74)
 })
+
+test('who gets the own payment back has the cashback again that was in it, once, while the others’ sale stays', async () => {
+  await order(ana, dish(6.9))
+  await order(luis, dish(12))
+  await giveCashback(ana, 5)
+  await pay(ana, 1.9, { mode: 'mine' })
+  await pay(luis, 12, { mode: 'mine' })
+  const left = []
+  for (const ticket of await tickets()) {
+    await giveBack(ticket)
+    const [now] =
+      await sql(`select saldo_cashback::float as cashback, (select coalesce(sum(total), 0)::float from comandas
+        where local_id = c.local_id and pagado) as sold from clientes c where id = '${ana.member}'`)
+    left.push(now)
+  }
+  expect(left).toEqual([
+    { cashback: 5, sold: 12 },
+    { cashback: 5, sold: 0 },
+  ])
+})

@@ -175,6 +175,8 @@ async function openEvening(seed: number, decimals: number) {
       const bill = await read(table.id)
       const picked = owed(bill).filter(() => often(0.4))
       const price = (lines: typeof picked) => priceOfLines(bill, lines, decimals).amount
+      // the shares of all guests are the bill
+      if (bill.pendiente) expect(price(owed(bill))).toBeCloseTo(bill.pendiente + bill.pagado_en_partes, 4)
       const wish = one([
         { mode: 'all', amount: bill.pendiente },
         bill.division

@@ -64,6 +64,22 @@ begin
 end $$;
 
 /**
+ * What members and gift codes have given for the dishes of this payment. Those of a bill in parts belong to all parts: they come
+ * back with the last of them, when its orders are cancelled.
+ */
+create function private.benefits_in(payment public.pagos) returns uuid[]
+  language sql stable set search_path = '' as $$
+  select array(
+    select u.id from jsonb_array_elements(payment.items) line
+      join private.benefit_uses u on u.id::text in (line -> 'club_meta' ->> 'clave', line ->> 'canje')
+    -- the lines of other payments are as a page has sent them
+    where payment.tipo_pago in ('completo', 'parcial_por_items') and u.local_id = payment.local_id
+      and u.kind in ('cashback', 'prize', 'free_menu', 'dish') and not exists (
+      select from public.pagos part where part.comanda_id = payment.comanda_id and part.tipo_pago = 'parcial_por_partes'
+        and part.estado = 'confirmado'))
+$$;
+
+/**
  * Gives back what was paid at a table, and corrects the ticket. While the guests are still there their bill is open for it
  * again; once all is paid, it comes off what was sold.
  */
@@ -86,6 +102,9 @@ begin
   end if;
   perform private.take_earnings_back(payment);
   perform private.give_benefits_back(array(select u.id from private.benefit_uses u where u.payment = payment.id));
+  if not is_open then
+    perform private.give_benefits_back(private.benefits_in(payment));
+  end if;
   perform private.return_unspent_discount(payment.mesa_sesion_id);
 end $$;
 
