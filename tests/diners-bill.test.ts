@@ -102,6 +102,15 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   await ana.reload()
   await ana.getByText('Cuenta Pagada').waitFor()
 
+  // the card page may lead back to another browser of the phone: there are thanks and the ticket too
+  const [{ session_id }] = await sql<{ session_id: string }>(
+    'select session_id from pending_table_payments where importe = 20.5 and pago_id is not null',
+  )
+  const elsewhere = await (await browser.newContext()).newPage()
+  await elsewhere.goto(`${ana.url()}&payment_success=true&session_id=${session_id}`)
+  await elsewhere.getByRole('button', { name: 'Descargar Ticket' }).waitFor()
+  expect(elsewhere.url()).toBe(ana.url())
+
   // what makes the ticket does not come in a dead spot, and does once the network is back
   await ana.context().setOffline(true)
   await press(ana, 'Descargar Ticket')
@@ -146,6 +155,7 @@ test('cashback stands with the dishes of its member, who pays nothing without a 
   await openBill(ana)
   await press(ana, /PAGAR LO MÍO.*0.00€/s)
   await ana.getByText('En la mesa quedan 11.40€ por pagar.').waitFor()
+  await sql(`select private.free_table(id) from mesas where numero_mesa = '4'`)
 })
 
 test('who has paid a part hears of the points when the others have paid theirs', async () => {

@@ -22,7 +22,6 @@ const press = (phone: Page, name: string | RegExp) =>
 
 async function joinClub(phone: Page) {
   await press(phone, 'Club')
-  await press(phone, 'Unirme al Club')
   await phone.getByLabel('Tu email').fill('Eva@casa.es')
   const before = (await mailedCodes(service)).length
   await phone.getByRole('checkbox').check()
@@ -35,7 +34,6 @@ async function joinClub(phone: Page) {
   // closed by mistake, and the table does not answer at first: the code is still good
   await press(phone, 'Cerrar')
   await press(phone, 'Club')
-  await press(phone, 'Unirme al Club')
   await field.fill((await mailedCodes(service))[before])
   await phone.route('**/rpc_entrar_club', route => route.abort(), { times: 1 })
   await press(phone, 'Verificar')
@@ -122,7 +120,6 @@ test('who joins with a Google account comes back to the own table', async () => 
   const phone = await openDiner(browser, service, '3')
   const address = phone.url()
   await press(phone, 'Club')
-  await press(phone, 'Unirme al Club')
   await phone.getByRole('checkbox').check()
   await press(phone, 'Continuar con Google')
   await phone.getByLabel('Correo').fill('bea@gmail.test')
@@ -155,7 +152,6 @@ test('inside the app the page stays under the one of Google, and a link signs th
   await phone.reload()
   await press(phone, 'VER LA CARTA')
   await press(phone, 'Club')
-  await press(phone, 'Unirme al Club')
   await phone.getByRole('checkbox').check()
   await press(phone, 'Continuar con Google')
   const shown = await phone.waitForFunction(() => (globalThis as unknown as { shown?: string }).shown)

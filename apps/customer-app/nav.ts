@@ -36,7 +36,7 @@ const entry = (sign: string, label: string, use: () => unknown, look = '') => ht
 
 /** A dessert of a set menu that was left for later is not forgotten when its diner is about to pay. */
 async function openBillOrDessert() {
-  if (!(await showDessertPopup())) await openBillModal()
+  if (!(await showDessertPopup({ own: true }))) await openBillModal()
 }
 
 /** The bill takes the place of an empty cart. */

@@ -65,7 +65,8 @@ export default httpFunction('create-table-payment', async (asked, caller, ground
       amount: noted.importe,
       currency: shop.currency,
       title: ['Mesa', payer.mesa].filter(Boolean).join(' '),
-      paidUrl: back('payment_success'),
+      // the phone may come back in another browser, which knows nothing of the payment
+      paidUrl: `${back('payment_success')}&session_id={CHECKOUT_SESSION_ID}`,
       cancelledUrl: back('payment_cancelled'),
     })
     .catch(error => {

@@ -90,7 +90,9 @@ test('a lost answer opens no second checkout, and no key gets into the log', asy
   expect(await open()).toEqual({ url, session_id })
   expect(provider.opened).toHaveLength(1)
   expect(provider.opened[0].get('line_items[0][price_data][unit_amount]')).toBe('3005')
-  expect(provider.opened[0].get('success_url')).toBe('http://casa.test/app/?token=1&payment_success=true')
+  expect(provider.opened[0].get('success_url')).toBe(
+    'http://casa.test/app/?token=1&payment_success=true&session_id={CHECKOUT_SESSION_ID}',
+  )
 
   provider.guestPays(session_id)
   expect((await notice(session_id, 'whsec_2')).status).toBe(400)

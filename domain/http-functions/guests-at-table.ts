@@ -1,4 +1,5 @@
 /** What the phones of guests at a table ask for. */
+import type { Functions } from '../rows.ts'
 import { type Done, takes } from './contract.ts'
 import { address, flag, id, list, number, object, oneOf, optional, orNull, text, whole } from './shapes.ts'
 
@@ -92,11 +93,15 @@ export const guestsAtTable = {
       session_id: text,
       /** The diner came back without paying: nobody can pay it any more. */
       cancel: optional(flag),
+      /** The page knows the payment only by the address to which the card page has led back. */
+      despedida: optional(flag),
     }),
   ).answers<{
     estado: 'pendiente' | 'pagado' | 'cancelado' | 'devuelto'
     importe: number
     numero_ticket: string | null
+    /** Asked for, of a payment that is registered: what whoever has paid is thanked with. */
+    despedida: Functions['rpc_despedida']['answer']
   }>(),
 
   'tarvo-bot-chat-final': takes(

@@ -4,7 +4,7 @@ import { patiently, showToast } from '../../shared/toast.ts'
 import { onTable, refreshTable } from '../data.ts'
 import { page } from '../state.ts'
 import { show } from '../visit.ts'
-import { isUnsettled, settlePayment } from './standing.ts'
+import { isUnsettled, settleElsewhere, settlePayment } from './standing.ts'
 
 const bring = () => import('./sheet.ts')
 
@@ -46,9 +46,14 @@ export async function followPayments() {
   const address = new URL(location.href)
   const wentOn = address.searchParams.has('payment_success')
   const gaveUp = address.searchParams.has('payment_cancelled')
-  for (const name of ['payment_success', 'payment_cancelled']) address.searchParams.delete(name)
+  const session = address.searchParams.get('session_id')
+  for (const name of ['payment_success', 'payment_cancelled', 'session_id']) address.searchParams.delete(name)
   const isBack = wentOn || gaveUp
   if (isBack) history.replaceState(null, '', address)
+  if (wentOn && session && !isUnsettled()) {
+    show('starting', 'Comprobando tu pago...')
+    await settleElsewhere(session)
+  }
   if (!isUnsettled()) return isBack
   const settled = settlePayment({ wentOn, gaveUp })
   if (!isBack) return false

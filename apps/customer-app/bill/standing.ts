@@ -10,7 +10,7 @@ import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { forget, keep, keptObject } from '../../shared/phone-memory.ts'
 import { showToast } from '../../shared/toast.ts'
-import { showPaid } from '../closing/farewell.ts'
+import { say, showPaid } from '../closing/farewell.ts'
 import { refreshTable } from '../data.ts'
 import { page } from '../state.ts'
 
@@ -81,6 +81,21 @@ async function settled({ seating }: Begun, { estado, importe }: AnswerOf<'confir
       'warning',
       12_000,
     )
+}
+
+/** The card page has led back to another browser than the one in which the payment was begun. */
+export async function settleElsewhere(session_id: string) {
+  for (let tries = 0; tries < 5; tries++) {
+    const { data, error } = await backendClient.functions.invoke('confirm-table-payment', {
+      session_id,
+      despedida: true,
+    })
+    if (data?.despedida && data.despedida.estado !== 'movida') return say(data.despedida)
+    if (data?.estado === 'pagado') return showToast('✅ Tu pago está registrado.', 'success', 8000)
+    if (error?.code === 'not_found' || (data && data.estado !== 'pendiente')) return
+    await new Promise(resolve => setTimeout(resolve, 2000))
+  }
+  showToast('Tu pago tarda en confirmarse. Pregunta al camarero antes de volver a pagar.', 'warning', 12_000)
 }
 
 /** Stands where the diner would pay. */

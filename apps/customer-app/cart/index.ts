@@ -13,5 +13,5 @@ import { cartRows } from './rows.ts'
 export const unitsInCart = () => cartRows().reduce((sum, { cantidad }) => sum + cantidad, 0)
 
 export async function openCartOrDessert() {
-  if (!(await showDessertPopup())) (await patiently(bringSheets())).openCart()
+  if (!(await showDessertPopup({ own: true }))) (await patiently(bringSheets())).openCart()
 }

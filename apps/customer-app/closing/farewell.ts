@@ -66,6 +66,11 @@ async function showEnd(again = false, hadChosen = false) {
   }
   if (farewell?.estado === 'movida') return goTo(farewell.token)
   const isFirst = !isSeen()
+  // whoever loads the page again after that orders anew
+  if (farewell?.estado === 'cancelada' && !isFirst) {
+    keepSeat(null)
+    return false
+  }
   if (!farewell?.estado || !(isFirst || again)) return false
   keepSeat({ seating, table: page.table?.id, isSeen: true })
   forget('guest_name')
@@ -120,7 +125,7 @@ function arrive() {
 
 const isSeen = () => seat?.isSeen === true
 
-function say(farewell: Farewell, isFirst = true) {
+export function say(farewell: Farewell, isFirst = true) {
   closeDialogs()
   ended.farewell = farewell
   show(farewell.estado === 'cancelada' ? 'cancelled' : 'paid')

@@ -21,13 +21,15 @@ export async function openSheet() {
   if (isOpen) return
   isOpen = true
   nothingChosen()
-  greetMember()
-  await openDialog(close => ({
-    title: 'Club Zantivo',
-    size: 'screen',
-    close,
-    body: club.member ? content(close) : club.state === 'known' ? invitation(close) : waiting(),
-  }))
+  await greetMember()
+  const isStranger = club.state === 'known' && !club.member
+  if (!isStranger || (await openSignIn()))
+    await openDialog(close => ({
+      title: 'Club Zantivo',
+      size: 'screen',
+      close,
+      body: club.member ? content(close) : club.state === 'known' ? invitation(close) : waiting(),
+    }))
   isOpen = false
 }
 

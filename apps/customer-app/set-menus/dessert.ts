@@ -8,20 +8,24 @@ import { type OfferedMenu, page } from '../state.ts'
 import { inOwnLanguage, translated, withCoursesTranslated } from '../translated.ts'
 import type { WaitingDessert } from './composing.ts'
 
-/** The line that waits for it, paid or not. One that a waiter has noted may be anybody's at the table. */
+/** The line that waits for it, paid or not. One that a waiter has noted may be anybody's at the table; `own` leaves those out. */
 export function waitingDessert(
   stillToCome: StillToCome[] = [],
   diner = page.now.yo,
+  own = false,
 ): WaitingDessert | undefined {
   const waiting = stillToCome.find(
-    ({ que, linea }) => que === 'postre' && (linea.comensal_id ?? diner) === diner,
+    ({ que, linea }) => que === 'postre' && (linea.comensal_id ?? (own ? null : diner)) === diner,
   )
   return waiting?.comanda_id ? { order: waiting.comanda_id, line: waiting.linea } : undefined
 }
 
-/** Reminds of it. Answers whether the diner chooses it now: whoever does not goes on with what the tap was for. */
-export async function showDessertPopup(): Promise<boolean> {
-  const waiting = waitingDessert(page.now.cuenta?.por_llegar)
+/**
+ * Reminds of it. Answers whether the diner chooses it now: whoever does not goes on with what the tap was for. `own`: one that a
+ * waiter has noted for the table stands in nobody's way.
+ */
+export async function showDessertPopup({ own = false } = {}): Promise<boolean> {
+  const waiting = waitingDessert(page.now.cuenta?.por_llegar, page.now.yo, own)
   if (!waiting) return false
   const course = waiting.line.nombre_pase?.toLowerCase() ?? ''
   const name = !course || course.includes('postre') ? 'el postre' : course
