@@ -102,7 +102,7 @@ test('the day is closed: blind count, result, Z report, history', async () => {
   // the kitchen gets it although nobody is there any more
   await till
     .getByRole('listitem')
-    .filter({ hasText: /:\d\d[^]*Domicilio · Marta[^]*pagado/ })
+    .filter({ hasText: /:\d\d[\s\S]*Domicilio · Marta[\s\S]*pagado/ })
     .waitFor()
   await next('Cerrar de todos modos')
   await till.getByText('Paso 1').waitFor()
