@@ -25,7 +25,8 @@ export async function handlePaymentReturn(params: URLSearchParams) {
   if (isBack) page.delivery.isConfirmed = true
   if (payment === 'success') {
     // what costs nothing has no checkout
-    const paid = session_id ? { session_id } : params.get('free') === '1' && sent
+    const id = params.get('free') === '1' && params.get('id')
+    const paid = session_id ? { session_id } : id && { id }
     return paid ? follow(paid) : cleanAddress()
   }
   cleanAddress()

@@ -13,20 +13,18 @@ interface SentOrder {
   id: string
   /** What was ordered, as text. */
   wanted: string
-  /** Its card page has been opened: somebody may be paying there. */
-  isOpen: boolean
-  /** The last one before it whose card page was opened: nobody is to pay both. */
-  anterior: string | null
+  /** Sent before it, and changed since. Nobody knows whether they have arrived: none of them is to be paid beside it. */
+  anteriores: string[]
   sentAt: number
 }
 
 /** As long as the cart that it came from. */
 const lifetime = 24 * 3_600_000
+const mostBefore = 10
 /** Apart for each restaurant and service, like the cart. */
 const key = () => `zv_pending_order_${page.localId}_${service()}`
 
-export const keepSent = (order: SentOrder | null) =>
-  order ? keep(key(), JSON.stringify(order)) : forget(key())
+const keepSent = (order: SentOrder | null) => (order ? keep(key(), JSON.stringify(order)) : forget(key()))
 
 export function sentOrder() {
   const order = keptObject<SentOrder>(key())
@@ -36,27 +34,25 @@ export function sentOrder() {
 /** The order as it is sent now. The same dishes for the same person are the same order, from whichever tab. */
 export function sentNow(wanted: string, newId: () => string): SentOrder {
   const before = sentOrder()
-  const order =
-    before?.wanted === wanted
-      ? before
-      : { id: newId(), wanted, isOpen: false, anterior: payable(before), sentAt: Date.now() }
+  if (before?.wanted === wanted) return before
+  const anteriores = before ? [...before.anteriores, before.id].slice(-mostBefore) : []
+  const order = { id: newId(), wanted, anteriores, sentAt: Date.now() }
   keepSent(order)
   return order
 }
 
-/** It was refused: what is sent next is another order, and still closes the card page that is open. */
-export function dropSent({ anterior }: SentOrder) {
-  keepSent(anterior ? { id: anterior, wanted: '', isOpen: true, anterior: null, sentAt: Date.now() } : null)
+/** Nobody can pay it any more: what is sent next is another order. */
+export function dropSent({ anteriores }: SentOrder) {
+  const id = anteriores.at(-1)
+  keepSent(id ? { id, wanted: '', anteriores: anteriores.slice(0, -1), sentAt: Date.now() } : null)
 }
-
-const payable = (order: SentOrder | null) => (order?.isOpen ? order.id : (order?.anterior ?? null))
 
 /** Whether this tab may lead to the card page of an order: another one may have sent a newer order meanwhile. */
 export function mayPay({ id }: SentOrder) {
   const last = sentOrder()
   if (last && last.id !== id) return false
-  // whatever was open before it has been closed for it
-  if (last) keepSent({ ...last, isOpen: true, anterior: null })
+  // those before it have been closed for it
+  if (last) keepSent({ ...last, anteriores: [] })
   remember(tabKey, [id])
   return true
 }
@@ -79,8 +75,10 @@ export const isDecided = ({ estado, motivo }: Standing) =>
 /** Its guest reads what became of it. False when that was read before, in another tab: what is in the cart by now is not its own. */
 export function isToldNow({ id, estado }: Standing) {
   const last = sentOrder()
+  const isLast = last?.id === id
   // paid while the next one was on its way, it is the one that counts
-  if (last?.id !== id && !(last?.anterior === id && estado === 'recibido')) return false
-  keepSent(null)
+  if (estado === 'recibido' && (isLast || last?.anteriores.includes(id))) keepSent(null)
+  else if (isLast) dropSent(last)
+  else return false
   return true
 }

@@ -55,7 +55,7 @@ export async function submitOrder(): Promise<string> {
   const { data, error } = await backendClient.functions.invoke('create-order-payment', {
     ...order,
     id: sent.id,
-    anterior: sent.anterior,
+    anteriores: sent.anteriores,
     return_url: pageAddress(),
   })
   if (error?.code === 'over') {

@@ -20,7 +20,7 @@ interface Shop {
   currency: string
 }
 
-type Noted = Pick<CardCheckout, 'estado' | 'session_id' | 'url' | 'importe' | 'motivo'>
+type Noted = Pick<CardCheckout, 'id' | 'estado' | 'session_id' | 'url' | 'importe' | 'motivo'>
 
 export default httpFunction('create-order-payment', async (body, caller, ground) => {
   const { db, payments, checkouts } = ground
@@ -28,11 +28,13 @@ export default httpFunction('create-order-payment', async (body, caller, ground)
   const same = await checkouts.checkOwn(asked.id)
   if (same && (same.url || same.estado !== 'pendiente')) return answerFor(same, asked, ground)
   // nobody pays twice: what was open is closed first, and may turn out to be paid
-  const before = asked.anterior ? await checkouts.checkOwn(asked.anterior, true) : undefined
-  if (before?.estado === 'registrado') return answerFor(before, asked, ground)
-  // it would not close, as while a card is being charged: another one would be paid beside it
-  if (before?.session_id && before.estado === 'pendiente')
-    throw refused('Todavía estamos comprobando tu pago anterior. Espera un momento y vuelve a intentarlo.')
+  for (const id of asked.anteriores ?? []) {
+    const before = await checkouts.checkOwn(id, true)
+    if (before?.estado === 'registrado') return answerFor(before, asked, ground)
+    // it would not close, as while a card is being charged: another one would be paid beside it
+    if (before?.session_id && before.estado === 'pendiente')
+      throw refused('Todavía estamos comprobando tu pago anterior. Espera un momento y vuelve a intentarlo.')
+  }
 
   const visitor = caller.address ?? ''
   const known = {
@@ -63,9 +65,9 @@ export default httpFunction('create-order-payment', async (body, caller, ground)
   return { url }
 })
 
-function answerFor({ estado, url, session_id, motivo }: Noted, asked: AskedOrder, ground: Ground) {
+function answerFor({ id, estado, url, session_id, motivo }: Noted, asked: AskedOrder, ground: Ground) {
   if (estado === 'registrado' && !session_id)
-    return { no_payment_required: true, redirect_url: wayBack(asked, ground, 'success&free=1') }
+    return { no_payment_required: true, redirect_url: wayBack(asked, ground, `success&free=1&id=${id}`) }
   if (estado === 'registrado') return { url: wayBack(asked, ground, `success&session_id=${session_id}`) }
   if (estado === 'pendiente') return { url }
   // of one that nobody can pay any more the page begins another
@@ -131,7 +133,7 @@ async function note(query: Query, { id, local_id, total }: AskedOrder, visitor: 
   ])
   if (!may) throw tooMany()
   const [noted] = await query<Noted>(
-    `select estado, session_id, url, importe::float, motivo
+    `select id::text, estado, session_id, url, importe::float, motivo
      from private.note_web_order($1::text::uuid, $2::text::uuid, $3, $4::text::jsonb)`,
     [id, local_id, visitor, JSON.stringify(order)],
   )

@@ -161,7 +161,7 @@ test('nobody sets a price, and nobody pays twice', async () => {
   const first = await send({ id })
   expect(await send({ id })).toEqual(first)
   await onCardPage(sessionOf(first), 'PUT')
-  const again = await send({ anterior: id, nombre: 'Ana Ruiz' })
+  const again = await send({ anteriores: [randomUUID(), id], nombre: 'Ana Ruiz' })
   expect(again.url).toContain(`payment=success&session_id=${sessionOf(first)}`)
   expect(await orders()).toHaveLength(1)
 })

@@ -30,8 +30,8 @@ export const guestsFromHome = {
     object({
       /** Made by the page: sent again, because no answer came, it is the same order. */
       id,
-      /** What the same guest wanted to pay before, and has changed since. */
-      anterior: optional(orNull(id)),
+      /** What the same guest has sent before, and changed since. */
+      anteriores: optional(list(id, 10)),
       local_id: id,
       tipo: oneOf('Domicilio', 'Para Llevar'),
       items: list(object({ producto_id: id, cantidad: whole(1, 1_000_000), es_canje: flag }), 5000),

@@ -496,7 +496,16 @@ test('what a paid order lacks since it was changed it lacks until it is charged,
   await withFlan(6)
   expect(await unpaid()).toMatchObject({ pedidos: [{ id: order.id, pagado: true }], total: 6 })
   await forget()
-  expect(await close(till)).toMatchObject({ total_ventas: 20 })
+
+  // what a rider has been given for it is no ghost
+  const delivery = await aDelivery()
+  await pay(delivery, 20, { p_metodo_pago: 'Tarjeta' })
+  await save({ id: delivery.id, tipo: 'Domicilio', datos_cliente: { coste_envio: 2 } })
+  await forget()
+  for (const step of ['aceptar', 'recoger', 'entregar'] as const) await ride(step, delivery)
+  expect(await unpaid()).toMatchObject({ pedidos: [{ id: delivery.id, repartidor: 'Iván' }], total: 2 })
+  await pay(delivery, 2)
+  expect(await close(till)).toMatchObject({ total_ventas: 42 })
 
   const next = await openTill()
   expect(await pay(order, 6)).toMatchObject({ total: 26, pagado: true })

@@ -34,8 +34,9 @@ begin
     with unpaid as (
       select * from public.comandas o
       where local_id = till.local_id and not private.has_colleague(till) and estado not in ('pagada', 'cancelada')
-        -- a paid one may cost more since it was changed; whoever has closed the till over that does so once
-        and (not pagado or private.extra(o, 'por_cobrar') > 0 and not datos_cliente ? 'sin_cobrar_al_cerrar')
+        -- a paid one may cost more since it was changed; who has closed the till over that does so once, until a rider has it
+        and (not pagado or private.extra(o, 'por_cobrar') > 0
+          and (not datos_cliente ? 'sin_cobrar_al_cerrar' or private.is_with_rider(o)))
         and greatest(creado_el, en_cocina_el) >= began and (items <> '[]' or total <> 0)
         and not private.is_for_later(o) and not private.is_of_platform(o)
     ), tables as (
