@@ -28,6 +28,7 @@ export async function printOnPaper(paper: Window, title: string, ticket: Part[])
   showToast(`🖨️ Generando ${title}...`, 'info')
   const lines = await ticketOnPage(ticket, restaurant.logoUrl)
   paper.document.title = title
+  paper.document.body.replaceChildren()
   render(lines, paper.document.body)
   paper.focus()
   // the pictures are drawn by then
