@@ -196,7 +196,7 @@ create function private.uneaten_prizes(members uuid[]) returns setof public.reco
   language sql stable set search_path = '' as $$
   select r from public.recompensas_clientes r where cliente_id = any (members) and puntos > 0 and (estado = 'Pendiente'
     or estado = 'Canjeado' and exists (
-      select from private.benefit_uses u join public.carrito_compartido c using (id) where u.reward = r.id))
+      select from private.benefit_uses u join public.carrito_compartido c using (id, local_id) where u.reward = r.id))
   order by created_at desc, id
 $$;
 
@@ -207,7 +207,8 @@ declare prize public.recompensas_clientes;
 begin
   for prize in select * from private.uneaten_prizes(array[member]) loop
     exit when (select puntos from public.clientes where id = member) >= needed;
-    delete from public.carrito_compartido where id in (select id from private.benefit_uses where reward = prize.id);
+    delete from public.carrito_compartido where (id, local_id) in (
+      select id, local_id from private.benefit_uses where reward = prize.id);
     delete from public.recompensas_clientes where id = prize.id;
     perform private.change_balance(member, 'premio anulado ' || prize.id, prize.puntos, 0);
   end loop;

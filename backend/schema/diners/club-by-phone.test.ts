@@ -63,9 +63,9 @@ const remove = (who: Caller, id: string, device = phone) =>
 const send = (who: Caller) => sendCart(db, table, who)
 
 /** A dish in the cart of whoever sits there with this phone. */
-const eat = (price: number, device = phone) =>
-  sql(`insert into carrito_compartido (local_id, mesa_id, sesion_id, comensal_id, item_data, lineas)
-    select '${restaurant}', '${table}', sesion_id, id, '{"nombre": "Arroz"}',
+const eat = (price: number, device = phone, id: string = randomUUID()) =>
+  sql(`insert into carrito_compartido (id, local_id, mesa_id, sesion_id, comensal_id, item_data, lineas)
+    select '${id}', '${restaurant}', '${table}', sesion_id, id, '{"nombre": "Arroz"}',
       '[{"nombre": "Arroz", "cantidad": 1, "precio_unitario": ${price}}]'
     from comensales where device_id = '${device}' and local_id = '${restaurant}'`)
 
@@ -160,6 +160,34 @@ test('cashback in the cart comes off the balance once, never beyond what is owed
   await cashback(eva, 9)
   await callFunction(db, cashier, 'rpc_liberar_mesa', { p_mesa_id: table, p_modo: 'cancelar' })
   expect(await balance(id)).toMatchObject({ cashback: 30 })
+})
+
+test('cashback that was spent stays spent, whatever somebody at another table calls a dish', async () => {
+  const { id } = await enter(eva)
+  await give(id, 10)
+  await eat(20)
+  await send(eva)
+  const key = randomUUID()
+  await callFunction(db, await staff(db, restaurant, 'Cajero'), 'rpc_canjear_club', {
+    p_mesa_id: table,
+    p_sesion_id: (
+      await sql<{ id: string }>(`select sesion_actual_id as id from mesas where id = '${table}'`)
+    )[0].id,
+    p_cliente_id: id,
+    p_clave: key,
+    p_tipo: 'cashback',
+    p_importe: 4,
+  })
+  for (const isElsewhere of [false, true]) {
+    if (isElsewhere) restaurant = await aRestaurant(db)
+    table = await add('mesas', { numero_mesa: '2', qr_code_data: randomUUID() })
+    const accomplice = await guest()
+    await callFunction(db, accomplice, 'rpc_unirse_mesa', { p_nombre: 'Luis', p_device_id: 'movil-de-luis' })
+    await eat(5, 'movil-de-luis', key)
+    expect(await send(accomplice)).toBe('OK')
+    await sql(`update comandas set estado = 'cancelada' where mesa_id = '${table}'`)
+    expect(await balance(id)).toMatchObject({ cashback: 6 })
+  }
 })
 
 test('a prize costs its points once, and waits for its member when it leaves the cart or its bill', async () => {

@@ -91,7 +91,9 @@ begin
     'comensales', coalesce(at_table.pax, (select count(*) from public.comensales where sesion_id = seating)),
     'creado_por', (select string_agg(sender, ', ') from (select distinct sender from unnest(senders) sender order by sender) s)))
   returning id into placed;
-  update private.benefit_uses set comanda_id = placed where id = any (sent);
+  -- phones make the ids of their lines: a benefit that somebody has used elsewhere stays where it is
+  update private.benefit_uses u set comanda_id = placed
+  where id = any (sent) and local_id = at_table.local_id and num_nonnulls(u.comanda_id, u.seating, u.payment) = 0;
   perform private.trim_cashback(at_table, placed);
   delete from public.carrito_compartido where id = any (sent);
 

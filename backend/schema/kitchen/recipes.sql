@@ -138,8 +138,11 @@ create policy "the kitchen keeps them" on public.receta_ingredientes to zantivo_
 create function private.place_recipe_line() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
-  new.local_id := coalesce((select local_id from public.recetas_componente where id = new.receta_id),
-    (select local_id from public.recetas where id = new.receta_id));
+  select r.local_id into new.local_id from (
+    select local_id from public.recetas_componente where id = new.receta_id
+    union all select local_id from public.recetas where id = new.receta_id) r
+  -- pages make the ids: what another restaurant calls alike is not meant
+  order by r.local_id is not distinct from (select local_id from public.ingredientes where id = new.ingrediente_id) desc limit 1;
   if new.local_id is null then
     raise 'Esta receta ya no existe.';
   end if;
@@ -151,7 +154,7 @@ create trigger place_recipe_line before insert or update of receta_id on public.
 create function private.remove_recipe_lines() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
-  delete from public.receta_ingredientes where receta_id = old.id;
+  delete from public.receta_ingredientes where receta_id = old.id and local_id = old.local_id;
   return null;
 end $$;
 create trigger remove_recipe_lines after delete on public.recetas_componente
@@ -175,7 +178,8 @@ begin
   new.updated_at := now();
   new.coste_total_calculado := (
     select coalesce(sum(private.cost_of(i, l.cantidad_necesaria)), 0)
-    from public.receta_ingredientes l join public.ingredientes i on i.id = l.ingrediente_id where l.receta_id = new.id);
+    from public.receta_ingredientes l join public.ingredientes i on i.id = l.ingrediente_id
+    where l.receta_id = new.id and l.local_id = new.local_id);
   return new;
 end $$;
 create trigger count_component before update on public.recetas_componente
@@ -183,9 +187,9 @@ create trigger count_component before update on public.recetas_componente
 
 create function private.change_component() returns trigger
   language plpgsql security definer set search_path = '' as $$
+declare line constant public.receta_ingredientes := coalesce(new, old);
 begin
-  update public.recetas_componente set updated_at = now()
-  where id = case tg_op when 'DELETE' then old.receta_id else new.receta_id end;
+  update public.recetas_componente set updated_at = now() where id = line.receta_id and local_id = line.local_id;
   return null;
 end $$;
 create trigger change_component after insert or update or delete on public.receta_ingredientes
@@ -311,7 +315,7 @@ begin
   if not found then
     raise 'Esta receta es de otro restaurante.';
   end if;
-  delete from public.receta_ingredientes where receta_id = recipe.id;
+  delete from public.receta_ingredientes where receta_id = recipe.id and local_id = recipe.local_id;
   insert into public.receta_ingredientes (receta_id, ingrediente_id, cantidad_receta)
   select recipe.id, line.ingrediente_id, greatest(0, coalesce(line.cantidad_receta, 0))
   from jsonb_to_recordset(p_lineas) line (ingrediente_id uuid, cantidad_receta numeric);

@@ -152,6 +152,40 @@ test('a recipe of the book is stored with its lines or not at all, and names onl
   expect(await byHand(`select from receta_ingredientes where receta_id = '${id}'`)).toHaveLength(1)
 })
 
+test('a cook who knows the ids of another restaurant’s recipes changes nothing there', async () => {
+  const oil = await ingredient({ coste_unidad: 7 })
+  const sauce = await add('recetas_componente', { local_id: restaurant, nombre: 'Vinagreta' })
+  await add('receta_ingredientes', { receta_id: sauce.id, ingrediente_id: oil.id, cantidad_necesaria: 2 })
+  const book = { id: randomUUID(), local_id: restaurant, nombre: 'Gazpacho' }
+  const save = () =>
+    call('rpc_guardar_receta', {
+      p_receta: book,
+      p_lineas: [{ ingrediente_id: oil.id, cantidad_receta: 200 }],
+    })
+  await save()
+
+  const elsewhere = await aRestaurant(db)
+  const stranger = await staff(db, elsewhere, 'Cocina')
+  const own = await add('ingredientes', { local_id: elsewhere, nombre: 'Agua', coste_unidad: 1 }, stranger)
+  await callFunction(db, stranger, 'rpc_guardar_receta', {
+    p_receta: { id: sauce.id, local_id: elsewhere, nombre: 'Mía' },
+    p_lineas: [{ ingrediente_id: own.id, cantidad_receta: 1 }],
+  })
+  await add('recetas_componente', { id: book.id, local_id: elsewhere, nombre: 'Mía' }, stranger)
+  // its owner goes on with it
+  await save()
+  for (const table of ['recetas_componente', 'recetas'])
+    await byHand(`delete from ${table} where local_id = '${elsewhere}'`, stranger)
+  expect(
+    await byHand(`select receta_id from receta_ingredientes where ingrediente_id = '${oil.id}' order by 1`),
+  ).toEqual([sauce.id, book.id].sort().map(receta_id => ({ receta_id })))
+  expect(
+    await byHand(
+      `select coste_total_calculado::float as cost from recetas_componente where id = '${sauce.id}'`,
+    ),
+  ).toEqual([{ cost: 14 }])
+})
+
 test('waiters and other kitchens neither read nor write them', async () => {
   const waiter = await staff(db, restaurant, 'Camarero')
   const elsewhere = await staff(db, await aRestaurant(db), 'Cocina')
