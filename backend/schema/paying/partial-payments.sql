@@ -44,48 +44,36 @@ create function private.what_it_is(line jsonb) returns jsonb language sql immuta
 $$;
 
 /**
- * Of cashback and discounts just so much is used as comes off with the dishes that are paid (`importe`). The rest stays on the
- * bill, as a line of its own: of cashback also as a use of its own, which its member gets back when that line goes. Answers the
- * picked lines as the orders have them now.
+ * Of cashback and discounts just so much is used as comes off with the dishes that are paid (`importe`): the rest stays on the bill,
+ * as a line of its own. Answers the picked lines as the orders have them now.
  */
 create function private.cut_off_gifts(orders uuid[], picked jsonb, payer uuid, decimals integer) returns jsonb
   language plpgsql set search_path = '' as $$
 declare
   wanted jsonb;
   gift record;
-  use private.benefit_uses;
   share numeric;
   part jsonb;
-  rest jsonb;
   found_now jsonb := '[]';
 begin
   perform from public.clientes where id = payer or picked @? '$[*].importe' and id in (
     select customer from private.benefit_uses where comanda_id = any (orders)) order by id for no key update;
   for wanted in select line from jsonb_array_elements(picked) line loop
     share := private.as_number(wanted -> 'importe');
-    select o.id as placed, (place - 1)::text as place, line, -private.amount(line, decimals) as amount into gift
+    select o.id as placed, (place - 1)::text as place, line, -private.amount(line, decimals) as worth into gift
     from public.comandas o, jsonb_array_elements(items) with ordinality all_lines (line, place)
     where share > 0 and o.id = any (orders) and o.id::text = wanted ->> 'comanda_id' and private.is_owed(line)
       -- others may have used some of it since
       and private.what_it_is(line) - 6 = private.what_it_is(wanted -> 'line') - 6 and -private.amount(line, decimals) >= share
     order by abs(place - 1 - coalesce(private.as_number(wanted -> 'position'), 0)) limit 1;
-    if gift.amount > share then
-      part := private.gift_of(gift.line, share);
-      rest := private.gift_of(gift.line, gift.amount - share);
-      select * into use from private.benefit_uses
-      where id::text = gift.line -> 'club_meta' ->> 'clave' and kind = 'cashback' and comanda_id = gift.placed;
-      if found then
-        update private.benefit_uses set cashback = greatest(0, cashback - share) where id = use.id;
-        use.cashback := least(share, use.cashback);
-        use.id := gen_random_uuid();
-        insert into private.benefit_uses select use.*;
-        part := jsonb_set(part, '{club_meta,clave}', to_jsonb(use.id));
-      end if;
-      update public.comandas set items = jsonb_insert(jsonb_set(items, array[gift.place], rest), array[gift.place], part)
+    part := gift.line;
+    if gift.worth > share then
+      part := private.part_of_gift(gift.line, share, gift.placed, gift.placed);
+      update public.comandas set items = jsonb_insert(
+        jsonb_set(items, array[gift.place], private.gift_of(gift.line, gift.worth - share)), array[gift.place], part)
       where id = gift.placed;
     end if;
-    found_now := found_now || (wanted || case when gift.placed is null then '{}' else
-      jsonb_build_object('line', case when gift.amount > share then part else gift.line end) end);
+    found_now := found_now || (wanted || jsonb_strip_nulls(jsonb_build_object('line', part)));
   end loop;
   return found_now;
 end $$;
@@ -97,6 +85,67 @@ create function private.gift_of(line jsonb, worth numeric) returns jsonb
     || case when line -> 'club_meta' ? 'amount'
       then jsonb_build_object('club_meta', line -> 'club_meta' || jsonb_build_object('amount', worth)) else '{}' end
 $$;
+
+/**
+ * A part of such a line, for the same or another order. Of cashback it is also a use of its own: its member gets that back when the
+ * line goes.
+ */
+create function private.part_of_gift(line jsonb, worth numeric, from_order uuid, to_order uuid) returns jsonb
+  language plpgsql set search_path = '' as $$
+declare
+  part jsonb := private.gift_of(line, worth);
+  use private.benefit_uses;
+begin
+  update private.benefit_uses set cashback = greatest(0, cashback - worth)
+  where id::text = line -> 'club_meta' ->> 'clave' and kind = 'cashback' and comanda_id = from_order returning * into use;
+  if not found then
+    return part;
+  end if;
+  use.id := gen_random_uuid();
+  use.cashback := worth;
+  use.comanda_id := to_order;
+  insert into private.benefit_uses select use.*;
+  return jsonb_set(part, '{club_meta,clave}', to_jsonb(use.id));
+end $$;
+
+/**
+ * What comes off goes to the orders of the dishes that were paid with it: none costs less than nothing. A benefit that cannot be
+ * shared out stays in one piece.
+ */
+create function private.carry_gifts(orders uuid[], mark jsonb, decimals integer) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  gift record;
+  worth numeric;
+begin
+  loop
+    with paid as (
+      select id, place, line, -private.amount(line, decimals) as worth, sum(private.amount(line, decimals)) over (partition by id) as cost
+      from public.comandas, jsonb_array_elements(items) with ordinality all_lines (line, place)
+      where id = any (orders) and line @> mark
+    )
+    select p.id as placed, (p.place - 1)::integer as place, p.line, p.worth, dearest.id as target,
+      least(p.worth, -p.cost, dearest.cost) as off into gift
+    from paid p, (select id, cost from paid order by cost desc, id limit 1) dearest
+    where p.cost < 0 and dearest.cost > 0 and p.worth > 0
+      and (p.worth <= dearest.cost or p.line -> 'club_meta' ->> 'type' is not distinct from 'cashback')
+    order by p.worth <= least(-p.cost, dearest.cost) desc, p.id, p.place limit 1;
+    exit when not found;
+    -- one that is no cashback goes as a whole
+    worth := case when gift.line -> 'club_meta' ->> 'type' = 'cashback' then gift.off else gift.worth end;
+    if worth = gift.worth then
+      update private.benefit_uses set comanda_id = gift.target
+      where id::text = gift.line -> 'club_meta' ->> 'clave' and comanda_id = gift.placed;
+      update public.comandas set items = items || gift.line where id = gift.target;
+      update public.comandas set items = items - gift.place where id = gift.placed;
+    else
+      update public.comandas set items = items || private.part_of_gift(gift.line, worth, gift.placed, gift.target)
+      where id = gift.target;
+      update public.comandas set items = jsonb_set(items, array[gift.place::text], private.gift_of(gift.line, gift.worth - worth))
+      where id = gift.placed;
+    end if;
+  end loop;
+end $$;
 
 /** The lines with all dishes of these set menus marked as paid. */
 create function private.with_menus_paid(lines jsonb, menus text[], mark jsonb) returns jsonb
@@ -171,7 +220,6 @@ begin
   p_lineas := private.cut_off_gifts(before.orders, p_lineas, payment.socio_id, decimals);
   mark := jsonb_build_object('pagado_el', now(), 'metodo_pago_item', p_metodo_pago);
   menus := array(select line -> 'line' ->> 'parent_menu_id' from jsonb_array_elements(p_lineas) line);
-  payment.items := '[]';
   for placed in select id, items from public.comandas where id = any (before.orders) order by creado_el, id loop
     lines := private.with_menus_paid(placed.items, menus, mark);
     -- from behind: a line that is split moves those after it
@@ -184,11 +232,14 @@ begin
     if lines <> placed.items then
       update public.comandas set items = lines where id = placed.id;
       orders := orders || placed.id;
-      payment.items := payment.items || (
-        select jsonb_agg(line - 'pagado_el' - 'metodo_pago_item' order by place)
-        from jsonb_array_elements(lines) with ordinality all_lines (line, place) where line @> mark);
     end if;
   end loop;
+  perform private.carry_gifts(orders, mark, decimals);
+  orders := (select array_agg(id order by creado_el, id) from public.comandas
+    where id = any (orders) and items @> jsonb_build_array(mark));
+  payment.items := (select coalesce(jsonb_agg(line - 'pagado_el' - 'metodo_pago_item' order by creado_el, id, place), '[]')
+    from public.comandas, jsonb_array_elements(items) with ordinality all_lines (line, place)
+    where id = any (orders) and line @> mark);
   bill := private.bill_of(at_table);
   if orders is null or before.total - bill.total - coalesce(p_descuento, 0) <> payment.importe
     -- a card has paid what its page showed, though the discount has gone since; a till takes none that is not there
