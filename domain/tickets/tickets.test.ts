@@ -335,6 +335,8 @@ test('the receipt of an order taken along; platforms send their own invoices', (
   expect(larger).toEqual(
     expect.arrayContaining([columns('YA PAGADO', '7.00 €'), columns('PENDIENTE DE COBRO', '4.00 €')]),
   )
+  const tip = { nombre: 'Propina', precio_unitario: 2, es_propina: true }
+  expect(of({ items: [...sale.items, tip], total: 13 })).toContain(columns('IVA (10%)', '1.00 €'))
   expect(of({ isProforma: true })).toEqual([
     'CASA PACA',
     'B1',
