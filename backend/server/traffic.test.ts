@@ -1,58 +1,95 @@
 import { connect, type Socket } from 'node:net'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterEach, beforeAll, expect, test } from 'vitest'
 import { account, aRestaurant, nobody, staff } from '../../tests/support/callers.ts'
 import { db, service, startService } from '../../tests/support/site.ts'
 import type { Caller } from './database/index.ts'
 
 let restaurant: string
 const lines: Socket[] = []
-startService()
+startService({ settings: { PROXIES: '1' } })
 
 beforeAll(async () => {
   restaurant = await aRestaurant(service.ground.db)
 })
-afterAll(async () => {
-  for (const line of lines) line.destroy()
+afterEach(() => {
+  for (const line of lines.splice(0)) line.destroy()
 })
 
-/** Announces a long body without sending it. Answers the status, or null while the service waits for the body. */
-async function announce(path: string, { role, claims }: Caller, megabytes = 10) {
+interface Asked {
+  megabytes?: number
+  /** How much of it is sent. */
+  sent?: number
+  from?: string
+  /** How long the answer may take, in milliseconds. */
+  patience?: number
+}
+
+/** Announces a long body without sending all of it. Answers the status, or null while the service waits for the rest. */
+async function announce(
+  path: string,
+  { role, claims }: Caller,
+  { megabytes = 10, sent = 0, from = '10.0.0.1', patience = 1500 }: Asked = {},
+) {
   const { tokens } = service.ground
   const token = role === 'anon' ? tokens.anonKey : await tokens.sign(role, claims)
   const line = connect(Number(new URL(service.url).port))
   lines.push(line)
   line.write(
-    `POST ${path} HTTP/1.1\r\nHost: x\r\nAuthorization: Bearer ${token}\r\nContent-Type: image/png\r\n` +
+    `POST ${path} HTTP/1.1\r\nHost: x\r\nAuthorization: Bearer ${token}\r\nContent-Type: ${path.startsWith('/files') ? 'image/png' : 'application/json'}\r\n` +
       // only a connection that becomes another is not counted
-      `Upgrade: other\r\nContent-Length: ${megabytes * 1024 * 1024}\r\n\r\n`,
+      `Upgrade: other\r\nX-Forwarded-For: ${from}\r\nContent-Length: ${Math.round(megabytes * 1024 * 1024)}\r\n\r\n`,
   )
+  line.write(Buffer.alloc(sent * 1024 * 1024))
   return new Promise<number | null>(told => {
     line.once('data', answer => told(Number(String(answer).split(' ')[1])))
     line.on('error', () => {})
-    setTimeout(() => told(null), 1500)
+    setTimeout(() => told(null), patience)
   })
+}
+
+const photo = (name: string | number) => `/files/productos/menu-items/${name}.png`
+
+/** As a PIN signs people in. */
+async function atWork(roles: string): Promise<Caller> {
+  const { role, claims } = await staff(db, restaurant, roles)
+  return { role, claims: { ...claims, local_id: restaurant, employee_id: claims.session } }
 }
 
 test('whoever may not store a file hears so before sending it', async () => {
   const stranger = await account(db, 'stranger@casa.es')
   const manager = await staff(db, restaurant, 'Manager')
-  const photo = '/files/productos/menu-items/new.png'
-  expect(await announce(photo, nobody)).toBe(413)
-  expect(await announce(photo, nobody, 0.125)).toBe(403)
-  expect(await announce(photo, stranger)).toBe(403)
-  expect(await announce(photo, manager, 11)).toBe(400)
-  expect(await announce(photo, manager)).toBe(null)
+  expect(await announce(photo('new'), nobody)).toBe(413)
+  expect(await announce(photo('new'), nobody, { megabytes: 0.125 })).toBe(403)
+  expect(await announce(photo('new'), stranger)).toBe(403)
+  expect(await announce(photo('new'), manager, { megabytes: 11 })).toBe(400)
+  expect(await announce(photo('new'), manager)).toBe(null)
 })
 
-test('whoever sends much at once is told to wait; others are not', async () => {
-  const [one, other] = [await staff(db, restaurant, 'Manager'), await staff(db, restaurant, 'Manager')]
-  const answers = await Promise.all(
-    Array.from({ length: 11 }, (_, n) => announce(`/files/productos/menu-items/${n}.png`, one)),
+test('a thousand connections that send nothing keep nobody out, and end by themselves', async () => {
+  const silent = await Promise.all(
+    Array.from({ length: 1000 }, (_, n) =>
+      announce('/auth/sign-in', nobody, { megabytes: 0.18, from: `10.0.1.${n % 20}` }),
+    ),
   )
-  expect(answers.filter(status => status === 429)).toHaveLength(2)
-  expect(await announce('/files/productos/menu-items/other.png', other)).toBe(null)
+  expect(silent.filter(status => status !== null)).toEqual([])
+  const guest = () =>
+    fetch(`${service.url}/rest/mesas?select=id`, { headers: { 'x-forwarded-for': '10.0.1.1' } })
+  expect((await guest()).status).toBe(200)
+  await expect.poll(() => lines.every(line => line.closed)).toBe(true)
+})
+
+test('whoever sends much at once is told to wait; the others of the restaurant and of the world are not', async () => {
+  const [cook, waiter] = [await atWork('Manager'), await atWork('Manager')]
+  const other = await staff(db, await aRestaurant(db), 'Manager')
+  const answers = await Promise.all(
+    Array.from({ length: 11 }, (_, n) => announce(photo(n), cook, { sent: 9.5, patience: 6000 })),
+  )
+  expect(answers.filter(status => status === 429).length).toBeGreaterThan(3)
+  expect(answers).toContain(null)
+  for (const person of [waiter, other])
+    expect(await announce(photo('other'), person, { sent: 9.5 })).toBe(null)
   for (const line of lines.splice(0)) line.destroy()
-  await expect.poll(() => announce('/files/productos/menu-items/later.png', one)).toBe(null)
+  await expect.poll(() => announce(photo('later'), cook, { sent: 9.5 })).toBe(null)
 })
 
 test('what nobody waits for any more is forgotten', async () => {

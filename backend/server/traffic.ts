@@ -1,44 +1,49 @@
 /** Requests that are being worked on, and answers that nobody has taken in yet, stand in memory. So it has bounds. */
 import type { IncomingMessage } from 'node:http'
+import { Transform } from 'node:stream'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { shareOf, standingOf } from './database/index.ts'
+import { type Caller, shareOf, standingOf } from './database/index.ts'
 import { RequestError } from './errors.ts'
 import { callerOrStranger, type Ground } from './ground.ts'
 
 const kilobyte = 1024
 const megabyte = 1024 * kilobyte
 /** Neither strangers nor accounts, which anybody can make, can use up what the staff need. */
-const most = { eachOne: 100 * megabyte, anon: 200 * megabyte, account: 200 * megabyte, staff: 400 * megabyte }
-/** What a request takes without any body. */
+const most = { anon: 200 * megabyte, account: 200 * megabyte, staff: 400 * megabyte }
+/** What a request takes with a short body or none. */
 const least = 64 * kilobyte
-/** Whoever takes in nothing of an answer for so long has gone away with it. */
-const patienceSeconds = 30
+/** Whoever sends nothing of a body for so long, or takes in nothing of an answer, has gone away with it. */
+const patienceSeconds = { body: 10, answer: 30 }
 
 export function boundTraffic(app: FastifyInstance, ground: Ground) {
   const held = new Map<string, number>()
-  const bodies = new WeakMap<FastifyRequest, () => void>()
+  const requests = new WeakMap<FastifyRequest, Held>()
 
-  function add(who: string, bytes: number) {
-    const sum = (held.get(who) ?? 0) + bytes
-    if (sum) held.set(who, sum)
-    else held.delete(who)
-    return sum
+  const heldBy = (who: string) => held.get(who) ?? 0
+
+  /** However many want all of it, whoever comes next finds room: nobody holds more than half of what the others leave. */
+  function isTooMuch({ all, one, person }: ReturnType<typeof namesOf>) {
+    const room = most[all]
+    if (heldBy(all) > room || heldBy(one) > (room - heldBy(all)) / 2) return true
+    // a third is the most that one restaurant gets
+    return person !== null && heldBy(person) > room / 3 - heldBy(one)
   }
 
-  /** Answers how to let it go, and whether it is too much. */
-  async function hold(request: FastifyRequest, bytes: number) {
-    const caller = await callerOrStranger(request, ground)
-    const one = shareOf(caller)
-    const all = standingOf(caller)
-    const sums = [add(one, bytes), add(all, bytes)]
-    let isHeld = true
-    const letGo = () => {
-      if (!isHeld) return
-      isHeld = false
-      add(one, -bytes)
-      add(all, -bytes)
+  /** Holds so many bytes, and as many more as are added. */
+  async function hold(request: FastifyRequest, bytes: number): Promise<Held> {
+    const names = namesOf(await callerOrStranger(request, ground))
+    let sum = 0
+    const add = (more: number) => {
+      sum += more
+      for (const who of Object.values(names)) {
+        if (who === null) continue
+        const now = heldBy(who) + more
+        if (now) held.set(who, now)
+        else held.delete(who)
+      }
     }
-    return { letGo, isTooMuch: sums[0] > most.eachOne || sums[1] > most[all] }
+    add(bytes)
+    return { add, letGo: () => add(-sum), isTooMuch: () => isTooMuch(names) }
   }
 
   app.addHook('onRequest', async (request, reply) => {
@@ -46,25 +51,66 @@ export function boundTraffic(app: FastifyInstance, ground: Ground) {
     if ((request.raw as IncomingMessage & { upgrade: boolean }).upgrade) return
     // a load balancer that is refused takes the process away from everybody
     if (request.url.startsWith('/health/')) return
-    const { bodyLimit } = request.routeOptions
-    const { letGo, isTooMuch } = await hold(request, least + Math.min(announcedBytes(request), bodyLimit))
-    bodies.set(request, letGo)
+    const own = await hold(request, least)
+    requests.set(request, own)
     // whoever leaves meanwhile has left the work here, unless others have taken the connection over
-    reply.raw.once('close', () => reply.sent && letGo())
-    if (isTooMuch) throw tooMuch()
+    reply.raw.once('close', () => reply.sent && own.letGo())
+    if (own.isTooMuch()) throw tooMuch()
+    if (announcedBytes(request)) endSilence(request.raw)
+  })
+
+  /** Counts what has arrived of a long body. What is announced takes no room yet. */
+  app.addHook('preParsing', async (request, _reply, body) => {
+    const own = requests.get(request)
+    if (!own || announcedBytes(request) <= least) return body
+    const counted = new Transform({
+      transform(piece: Buffer, _encoding, done) {
+        own.add(piece.length)
+        if (!own.isTooMuch()) return done(null, piece)
+        // the rest is let pass: a browser hears of a refusal only once it has sent all
+        body.unpipe(counted)
+        body.resume()
+        done(tooMuch())
+      },
+    })
+    body.once('error', error => counted.destroy(error))
+    return body.pipe(counted)
   })
 
   app.addHook('onSend', async (request, reply, answer) => {
-    bodies.get(request)?.()
+    requests.get(request)?.letGo()
     // a short one, as a refusal, goes out in any case
     if ((typeof answer !== 'string' && !Buffer.isBuffer(answer)) || answer.length < least) return answer
-    const { letGo, isTooMuch } = await hold(request, answer.length)
-    if (reply.raw.closed || isTooMuch) letGo()
-    else reply.raw.once('close', letGo)
+    const own = await hold(request, answer.length)
+    const isTooMuch = own.isTooMuch()
+    if (reply.raw.closed || isTooMuch) own.letGo()
+    else reply.raw.once('close', own.letGo)
     if (isTooMuch) throw tooMuch()
-    request.raw.socket.setTimeout(patienceSeconds * 1000)
+    request.raw.socket.setTimeout(patienceSeconds.answer * 1000)
     return answer
   })
+}
+
+interface Held {
+  add(bytes: number): void
+  letGo(): void
+  isTooMuch(): boolean
+}
+
+/** In whose names a request is counted. One person of a restaurant leaves room to the others there. */
+function namesOf(caller: Caller) {
+  const { local_id, employee_id, session } = caller.claims
+  return {
+    all: standingOf(caller),
+    one: shareOf(caller),
+    person: local_id ? `${local_id} ${employee_id ?? session}` : null,
+  }
+}
+
+function endSilence(request: IncomingMessage) {
+  const { socket } = request
+  socket.setTimeout(patienceSeconds.body * 1000)
+  request.once('end', () => socket.setTimeout(0))
 }
 
 /** How long the body will be; one that comes in pieces may have any length. */
