@@ -175,6 +175,7 @@ test('an invited manager registers, confirms the address and works here, until t
   await press(manager, 'Ya lo he confirmado')
   await see(manager, 'Con este correo todavía no puedes entrar.')
   const confirming = await newPage(linkMailedTo('eva@casa.es', 'Confirma'))
+  await confirming.getByLabel('La contraseña de la cuenta').fill(password)
   await press(confirming, 'Confirmar mi correo')
   await see(confirming, 'Correo confirmado')
   await press(manager, 'Ya lo he confirmado')

@@ -14,8 +14,8 @@ interface Link {
 interface Account {
   id: string
   password_hash: string | null
-  /** An operator or a sales rep. */
-  runs_service: boolean
+  /** By another link or code. */
+  is_confirmed: boolean
 }
 
 export default async function confirm(app: FastifyInstance, { ground }: { ground: Ground }) {
@@ -24,8 +24,7 @@ export default async function confirm(app: FastifyInstance, { ground }: { ground
   async function accountOf({ token = '' }: Link) {
     const [account] = await db.withAllRights(query =>
       query<Account>(
-        `select a.id::text, password_hash, email in (
-             select email from public.superadmins union all select email from public.comerciales) as runs_service
+        `select a.id::text, password_hash, confirmed_at is not null as is_confirmed
          from private.codes c join private.accounts a on a.id = c.account_id
          where c.hash = private.hash($1) and purpose = 'confirm' and expires_at > now()`,
         [token],
@@ -54,7 +53,7 @@ export default async function confirm(app: FastifyInstance, { ground }: { ground
         'Este enlace ya no vale',
         '<p>Puede que ya hayas confirmado tu correo. Si no, la próxima vez que entres te enviaremos otro enlace.</p>',
       )
-    if (account.runs_service && !(await isTheirs(account, request.body, sourceOf(request))))
+    if (!account.is_confirmed && !(await isTheirs(account, request.body, sourceOf(request))))
       return sendPage(
         reply.status(400),
         'Confirma tu correo',
@@ -77,13 +76,13 @@ export default async function confirm(app: FastifyInstance, { ground }: { ground
 }
 
 /**
- * Anybody can register the address of an operator or a rep, and wait until its reader presses the button. So these say the password
- * too, which only whoever has made the account knows.
+ * Anybody can register the address of a future manager, of a member with a balance or of an operator, and wait until its reader
+ * presses the button. So the password is asked for too, which only whoever has made the account knows.
  */
 const form = ({ token = '', volver = '' }: Link, account?: Account) => `
   <form method="post" action="/auth/confirm?${new URLSearchParams({ token, volver })}" enctype="text/plain">
     ${
-      account?.runs_service
+      account && !account.is_confirmed
         ? '<label>La contraseña de la cuenta <input name="password" type="password" autocomplete="current-password" required></label>'
         : ''
     }

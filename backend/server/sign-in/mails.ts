@@ -7,7 +7,7 @@ export const confirmMail = (to: string, link: string): Mail => ({
   subject: 'Confirma tu correo',
   text: `Hola:
 
-Tu cuenta de Zantivo ya está lista. Solo falta que confirmes que este correo es tuyo:
+Tu cuenta de Zantivo ya está lista. Solo falta que confirmes que este correo es tuyo, con la contraseña que has elegido:
 
 ${link}
 

@@ -231,30 +231,48 @@ test('forged tokens are refused', async () => {
 })
 
 describe('mail', () => {
-  test('the link confirms the address by its button, not by being opened', async () => {
+  const press = (link: string, typed?: string) =>
+    fetch(link, {
+      method: 'POST',
+      headers: { 'content-type': 'text/plain' },
+      body: typed === undefined ? '' : `password=${typed}\r\n`,
+    })
+
+  test('the link confirms the address by its button and the password of the account, not by being opened', async () => {
     await signUp('confirm@casa.es')
     await expect.poll(() => mailTo('confirm@casa.es')).toContain('/auth/confirm')
     const link = /http\S+/.exec(mailTo('confirm@casa.es'))?.[0] as string
-    expect(await (await fetch(link)).text()).toContain('Confirmar mi correo')
+    expect(await (await fetch(link)).text()).toMatch(/name="password".*Confirmar mi correo/s)
     expect(await isConfirmed('confirm@casa.es')).toBe(false)
-    const button = { method: 'POST', headers: { 'content-type': 'text/plain' } }
-    expect(await (await fetch(link, button)).text()).toContain('Correo confirmado')
+    expect(await (await press(link, password)).text()).toContain('Correo confirmado')
     expect(await isConfirmed('confirm@casa.es')).toBe(true)
-    expect((await fetch(link, button)).status).toBe(400)
+    expect((await press(link, password)).status).toBe(400)
   })
 
-  test('only whoever knows its password confirms an operator’s account: somebody else may have made it', async () => {
-    await sql(`insert into superadmins (email) values ('jefa@zantivo.test')`)
-    await signUp('jefa@zantivo.test')
-    await expect.poll(() => mailTo('jefa@zantivo.test')).toContain('/auth/confirm')
-    const link = /http\S+/.exec(mailTo('jefa@zantivo.test'))?.[0] as string
-    expect(await (await fetch(link)).text()).toContain('name="password"')
-    const press = async (body: string) =>
-      (await fetch(link, { method: 'POST', headers: { 'content-type': 'text/plain' }, body })).status
-    for (const wrong of ['', 'password=', 'password=la suya\r\n']) expect(await press(wrong)).toBe(400)
-    expect(await isConfirmed('jefa@zantivo.test')).toBe(false)
-    expect(await press(`password=${password}\r\n`)).toBe(200)
-    expect(await isConfirmed('jefa@zantivo.test')).toBe(true)
+  test('whoever registers somebody else’s address gets nothing that is hers, though she opens the link', async () => {
+    const email = 'eva@otra.es'
+    const [place] = await sql<{ id: string }>(
+      `with place as (insert into locales (nombre) values ('Casa Paca') returning id)
+       insert into locales_accesos (local_id, email_usuario) select id, $1 from place returning local_id::text as id`,
+      email,
+    )
+    const manages = async ({ access_token: token }: { access_token: string }) =>
+      (
+        await fetch(`${service.url}/rest/locales?select=id`, {
+          headers: { authorization: `Bearer ${token}` },
+        })
+      ).json()
+    const stranger = await signUp(email)
+    await expect.poll(() => mailTo(email)).toContain('/auth/confirm')
+    const link = /http\S+/.exec(mailTo(email))?.[0] as string
+    for (const typed of [undefined, '', 'la suya']) expect((await press(link, typed)).status).toBe(400)
+    expect(await manages(stranger)).toEqual([])
+
+    // what the page tells her to do instead
+    const hers = await ask('/auth/verify', { type: 'recovery', token: await recoveryToken(email) })
+    expect(await manages(hers)).toEqual([place])
+    // the older link asks for a password that nobody has any more
+    expect((await press(link)).status).toBe(200)
   })
 
   test('the mail leads guests back to the page that they came from, to no other site, and says nothing of theirs', async () => {
@@ -268,8 +286,7 @@ describe('mail', () => {
     expect(new URL(link).searchParams.get('volver')).toBe(page)
     const changed = `${link}${encodeURIComponent('&x="><b>')}`
     const [, action] = /action="([^"]+)"/.exec(await (await fetch(changed)).text()) ?? []
-    const button = { method: 'POST', headers: { 'content-type': 'text/plain' } }
-    const done = await (await fetch(service.url + action, button)).text()
+    const done = await (await press(service.url + action, password)).text()
     expect(/<a href="([^"]+)">/.exec(done)?.[1]).toBe(`${page}&amp;x=%22%3E%3Cb%3E`)
   })
 
