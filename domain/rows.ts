@@ -2931,6 +2931,7 @@ export interface Functions {
     args: {
       p_comanda_id: string | null
       p_hora?: string | null
+      p_metodo?: string | null
     }
     answer: Rows['comandas']
   }

@@ -3,6 +3,7 @@
  * database does it alike, in `private.way_of_paying`.
  */
 import { fold } from './fold.ts'
+import type { ServiceSettings } from './settings.ts'
 
 export type WayOfPaying = 'cash' | 'card' | 'phone' | 'gift card' | 'platform' | 'web' | 'other'
 
@@ -29,4 +30,21 @@ export function wayOfPaying(method: string): WayOfPaying {
   const name = fold(method.trim())
   const said = name.split(/[^a-z]+/)
   return taken.get(name) ?? words.find(([, known]) => known.some(word => said.includes(word)))?.[0] ?? 'other'
+}
+
+/** The ways in which a service is paid, of `all` there are: those ticked in the back office, or all while none is. */
+export function takenFor(
+  service: string,
+  { metodos_pago_domicilio = [], metodos_pago_llevar = [] }: ServiceSettings,
+  all: string[],
+) {
+  const ticked = service === 'Domicilio' ? metodos_pago_domicilio : metodos_pago_llevar
+  return ticked.length ? ticked : all
+}
+
+/** How a rider is paid. The balance of a gift card is spent at the till. */
+export function takenAtTheDoor(settings: ServiceSettings) {
+  const all = ['Efectivo', 'Tarjeta']
+  const ways = takenFor('Domicilio', settings, all).filter(method => wayOfPaying(method) !== 'gift card')
+  return ways.length ? ways : all
 }

@@ -126,6 +126,29 @@ test('what is done without a signal outlives the page, and is stored in its orde
   await page.getByText('Sin enviar todavía').first().waitFor({ state: 'detached' })
 })
 
+test('a customer pays at the door in another way than was said, of those that the restaurant takes', async () => {
+  await sql(
+    `update locales set config_servicio = '{"metodos_pago_domicilio": ["Efectivo", "Bizum"]}' where id = '${restaurant}'`,
+  )
+  const order = await aDelivery('Calle Luna 5', { metodo_pago_cliente: 'Efectivo', cambio_de: 10 })
+  const page = await signIn('1357')
+  await press(page, 'Calle Luna 5')
+  await sees(page, 'No llega: faltan 10.00€')
+  await press(page, 'ACEPTAR SERVICIO')
+  await press(page, 'Confirmar Recogida')
+  await press(page, 'Bizum')
+  await sees(page, 'Cobrar con Bizum')
+  expect(await page.getByRole('button', { name: 'Tarjeta' }).count()).toBe(0)
+  await press(page, 'Marcar como Entregado')
+  await sees(page, '¡Pedido Entregado!')
+  expect((await stored(order)).datos_cliente).toMatchObject({
+    metodo_pago_cliente: 'Bizum',
+    cobrado_por_rider: true,
+  })
+  await sql(`update locales set config_servicio = '{}' where id = '${restaurant}'`)
+  await page.context().close()
+})
+
 test('a customer who pays at the till and at the door, and one whose order is cancelled, are told with their money', async () => {
   const [paid, cancelled] = [await aDelivery('Calle Luna 5'), await aDelivery('Plaza Mayor 1')]
   const page = await signIn('1357')

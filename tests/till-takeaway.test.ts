@@ -90,7 +90,13 @@ test('a known customer calls: three digits, three dishes, and the order is in th
   await begin('Reparto')
   await page.getByRole('button', { name: 'Pepe' }).waitFor()
   await press('Marta Gil')
+  await field('Cliente paga con').fill('20')
+  await page.getByText('Cambio a devolver 0.00€').waitFor()
+  // the order grows, and the note that he has named is not enough any more
   await press(/^Dorada/)
+  await page.getByText('No llega: faltan 14.00€').waitFor()
+  await press('ENVIAR PEDIDO')
+  await page.getByText('Pregunta al cliente con cuánto paga').waitFor()
   await field('Cliente paga con').fill('50')
   await page.getByText('Cambio a devolver 16.00€').waitFor()
   await press('ENVIAR PEDIDO')
@@ -280,6 +286,29 @@ test('what is urgent for one customer is not for the next, and still is when the
   await urgent(false).waitFor()
   await press(/Rosa/)
   await urgent(true).waitFor()
+})
+
+test('each service is paid in the ways that the office has ticked for it', async () => {
+  await press(/Cerrar/)
+  await sql(`update locales set config_servicio = config_servicio || '{"metodos_pago_llevar": ["Bizum", "Tarjeta Regalo"],
+    "metodos_pago_domicilio": ["Tarjeta", "Bizum"]}' where id = '${restaurant}'`)
+  await begin('Reparto')
+  const atTheDoor = page.getByRole('group', { name: '¿Cómo paga el cliente?' }).getByRole('button')
+  await expect
+    .poll(() => atTheDoor.allInnerTexts())
+    .toEqual(['Tarjeta', 'Bizum'].map(way => expect.stringContaining(way)))
+  await press(/Cerrar/)
+  await begin('Llevar')
+  await field('Teléfono').fill('622 333 444')
+  await field('Nombre del cliente').fill('Eva')
+  await press(/^Dorada/)
+  await press('PAGAR AHORA')
+  const checkout = page.getByRole('dialog', { name: 'Cobrar Para Llevar' })
+  await checkout.getByRole('button', { name: 'Bizum' }).waitFor()
+  await checkout.getByRole('button', { name: 'TARJETA REGALO' }).waitFor()
+  expect(await checkout.getByRole('button', { name: /Efectivo|Datáfono|Stripe|myPOS/i }).count()).toBe(0)
+  await checkout.getByRole('button', { name: 'Cerrar' }).click()
+  await sql(`update locales set config_servicio = '{}' where id = '${restaurant}'`)
 })
 
 test('on a tablet dishes stand side by side, and a notice lies over none of them', async () => {

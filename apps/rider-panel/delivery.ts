@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { asOrdered } from '../../domain/orders/as-ordered.ts'
 import { balanceOf } from '../../domain/orders/balance.ts'
+import { wayOfPaying } from '../../domain/ways-of-paying.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
@@ -11,11 +12,11 @@ import {
   agreedHour,
   customerOf,
   type Order,
-  paysByCard,
   riderOf,
   type StepName,
   shortCode,
   stageOf,
+  wayAtTheDoor,
 } from './order.ts'
 import { loadOrders } from './orders.ts'
 import { scanCode } from './scanner.ts'
@@ -63,14 +64,14 @@ const minutesToPickUp = ({ en_cocina_el, creado_el }: Order) =>
   Math.min(15, Math.max(0, 15 - Math.floor((serviceTime() - Date.parse(en_cocina_el ?? creado_el)) / 60_000)))
 
 function money(order: Order) {
-  const { toCollect: owed, change } = balanceOf(order)
+  const { toCollect: owed, change, lacking } = balanceOf(order)
   if (!owed)
     return html`<section class="flex items-center gap-2 rounded-box bg-success p-3 text-2xl font-bold text-success-content">
       ${icon('check_circle')}Pagado
     </section>`
   return html`<section class="rounded-box bg-accent p-3 text-accent-content">
     <p class="flex flex-wrap items-baseline justify-between gap-x-3">
-      <span class="text-xl font-bold">Cobrar ${paysByCard(order) ? 'con tarjeta' : 'en efectivo'}</span>
+      <span class="text-xl font-bold">Cobrar ${wordsFor(wayAtTheDoor(order))}</span>
       <b class="money text-4xl">${formatPrice(owed)}</b>
     </p>
     ${
@@ -78,10 +79,37 @@ function money(order: Order) {
         ? nothing
         : html`<p class="flex flex-wrap items-baseline justify-between gap-x-3 text-xl">
             <span>Paga con ${formatPrice(order.datos_cliente.cambio_de)}</span>
-            <b>Cambio: <span class="money">${formatPrice(change)}</span></b>
+            ${
+              lacking
+                ? html`<b role="alert">No llega: faltan <span class="money">${formatPrice(lacking)}</span></b>`
+                : html`<b>Cambio: <span class="money">${formatPrice(change)}</span></b>`
+            }
           </p>`
     }
+    ${stageOf(order) === 'collected' && riderOf(order) === myName() ? otherWays(order) : nothing}
   </section>`
+}
+
+const wordsFor = (method: string) =>
+  wayOfPaying(method) === 'cash' ? 'en efectivo' : `con ${method.replace(/^Tarjeta$/, 'tarjeta')}`
+
+/** The customer at the door pays in another way than was said on the telephone. */
+function otherWays(order: Order) {
+  const chosen = wayAtTheDoor(order)
+  const ways = [...new Set([...page.waysToPay, chosen])]
+  if (ways.length < 2) return nothing
+  return html`<div class="flex flex-wrap gap-2 pt-2" role="group" aria-label="¿Cómo paga el cliente?">
+    ${ways.map(
+      method => html`<button
+        class="btn h-12 flex-1 ${method === chosen ? 'btn-neutral' : ''}"
+        aria-pressed=${method === chosen}
+        @click=${() => {
+          page.paysOtherwise[order.id] = method
+          redraw()
+        }}
+      >${method}</button>`,
+    )}
+  </div>`
 }
 
 // ---------------------------------------------------------------- what the rider does next

@@ -79,14 +79,14 @@ function card(order: Order) {
 }
 
 function moneyBadges(order: Order) {
-  const { toCollect: owed, change } = balanceOf(order)
+  const { toCollect: owed, change, lacking } = balanceOf(order)
   return html`
     ${
       owed
         ? html`<span class="badge badge-accent badge-lg font-bold">Cobrar${owed === order.total ? nothing : ` ${formatPrice(owed)}`}</span>`
         : html`<span class="badge badge-soft badge-success badge-lg font-bold">Pagado</span>`
     }
-    ${change === null ? nothing : html`<span class="badge badge-outline badge-lg font-bold">Cambio: ${formatPrice(change)}</span>`}`
+    ${change === null ? nothing : html`<span class="badge badge-outline badge-lg font-bold">${lacking ? `No llega: faltan ${formatPrice(lacking)}` : `Cambio: ${formatPrice(change)}`}</span>`}`
 }
 
 /** What the rider did with this order and nobody else knows yet. */

@@ -20,7 +20,7 @@ import { stayInApp } from '../shared/step-back.ts'
 import { leaveOrder } from './delivery.ts'
 import { keepPage } from './keep-page.ts'
 import { askToNotify, tellNews } from './news.ts'
-import { followOrders, loadOrders, orders, recallOrders } from './orders.ts'
+import { followOrders, loadOrders, loadWaysToPay, orders, recallOrders } from './orders.ts'
 import { page } from './state.ts'
 import { recallSteps, sendSteps } from './steps.ts'
 import { view } from './view.ts'
@@ -59,7 +59,7 @@ async function startRiding() {
 /** The signal is back, or the phone out of the pocket again. */
 async function goOn() {
   await sendSteps()
-  await loadOrders()
+  await Promise.all([loadOrders(), loadWaysToPay()])
 }
 
 /** Browsers allow both only after a tap. */

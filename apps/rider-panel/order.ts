@@ -15,8 +15,9 @@ export interface Step {
   what: StepName
   at: string
   rider: string
-  /** What the screen told him to collect at the door. */
+  /** What the screen told him to collect at the door, and how he was paid. */
   owed?: number
+  method?: string
   /** Why it could not be stored, until the rider has read it. */
   refused?: string
   /** It was, but not as he thought: `refused` says what is different. */
@@ -43,7 +44,8 @@ export function stageOf(order: Order): 'pending' | 'accepted' | 'collected' | 'd
   return riderOf(order) ? 'accepted' : 'pending'
 }
 
-export const paysByCard = ({ datos_cliente }: Order) => datos_cliente.metodo_pago_cliente === 'Tarjeta'
+/** How the customer pays at the door, unless the rider has been told otherwise there. */
+export const wayAtTheDoor = ({ datos_cliente }: Order) => datos_cliente.metodo_pago_cliente || 'Efectivo'
 
 /** What is another since the rider took the order, in words; nothing before that, and once it is handed over. */
 export function changesOnTheWay(before: Order, now: Order, money: (amount: number) => string) {
@@ -58,7 +60,7 @@ export function changesOnTheWay(before: Order, now: Order, money: (amount: numbe
 }
 
 /** The order as it stands once the step is stored. */
-export function withStep(order: Order, { what, at, rider }: Step): Order {
+export function withStep(order: Order, { what, at, rider, method }: Step): Order {
   const { datos_cliente } = order
   if (what === 'aceptar')
     return {
@@ -76,5 +78,6 @@ export function withStep(order: Order, { what, at, rider }: Step): Order {
       estado: 'en_reparto',
       datos_cliente: { ...datos_cliente, recogido_el: at, estado_reparto: 'en_camino' },
     }
-  return { ...order, estado: 'entregado', datos_cliente: { ...datos_cliente, entregado_el: at } }
+  const paid = method ? { metodo_pago_cliente: method } : {}
+  return { ...order, estado: 'entregado', datos_cliente: { ...datos_cliente, ...paid, entregado_el: at } }
 }

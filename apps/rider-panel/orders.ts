@@ -1,4 +1,5 @@
 /** The deliveries as they are stored, followed live; and as the phone last knew them, for when there is no signal. */
+import { takenAtTheDoor } from '../../domain/ways-of-paying.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
@@ -47,6 +48,16 @@ function problemWith(error: { code: string; message: string } | null) {
   return !error || error.code === '22P02'
     ? 'El pedido solicitado no existe o ya no está disponible.'
     : `Error de conexión: ${error.message}`
+}
+
+export async function loadWaysToPay() {
+  const { data } = await backendClient
+    .from('locales')
+    .select('config_servicio')
+    .eq('id', page.restaurantId)
+    .maybeSingle()
+  if (data) page.waysToPay = takenAtTheDoor(data.config_servicio)
+  redraw()
 }
 
 export function followOrders() {

@@ -1,4 +1,5 @@
 /** Everything that the riders' app remembers. The screen is drawn from here, and handlers change only this. */
+import { takenAtTheDoor } from '../../domain/ways-of-paying.ts'
 import type { Step } from './order.ts'
 
 export const page = {
@@ -21,6 +22,11 @@ export const page = {
   readAt: 0,
   /** Why there is nothing to show of the order that was asked for. */
   problem: '',
+
+  /** How the restaurant lets its riders be paid. */
+  waysToPay: takenAtTheDoor({}),
+  /** By order, how a customer pays who does not pay as agreed. */
+  paysOtherwise: {} as Record<string, string>,
 
   /** The step whose answer the rider is waiting for. */
   pressing: null as Step | null,

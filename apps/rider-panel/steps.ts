@@ -43,9 +43,16 @@ export const forgetStep = (step: Step) => changeSteps(all => all.filter(one => !
 
 export const myName = () => page.riderName || 'Repartidor'
 
+function asPaid(order: Order | undefined): Order | undefined {
+  const way = order && page.paysOtherwise[order.id]
+  return way && order.estado !== 'entregado'
+    ? { ...order, datos_cliente: { ...order.datos_cliente, metodo_pago_cliente: way } }
+    : order
+}
+
 /** An order as this rider has left it, whether or not that is stored. */
 export function orderNow(id: string | null): Order | undefined {
-  const order = orders.get(id)
+  const order = asPaid(orders.get(id))
   return (
     order &&
     unsentSteps()
@@ -75,7 +82,7 @@ export async function takeStep(id: string, what: StepName) {
     what,
     at: new Date(serviceTime()).toISOString(),
     rider: myName(),
-    ...(what === 'entregar' && order && { owed: balanceOf(order).toCollect }),
+    ...(what === 'entregar' && order && { owed: balanceOf(order).toCollect, method: page.paysOtherwise[id] }),
   }
   page.pressing = step
   changeSteps(all => [...all.filter(one => !isSame(one, step)), step])
@@ -102,8 +109,8 @@ const send = {
     backendClient.rpc('rpc_aceptar_reparto', { p_comanda_id: order, p_nombre: rider, p_hora: at }),
   recoger: ({ order, at }: Step) =>
     backendClient.rpc('rpc_recoger_reparto', { p_comanda_id: order, p_hora: at }),
-  entregar: ({ order, at }: Step) =>
-    backendClient.rpc('rpc_entregar_reparto', { p_comanda_id: order, p_hora: at }),
+  entregar: ({ order, at, method }: Step) =>
+    backendClient.rpc('rpc_entregar_reparto', { p_comanda_id: order, p_hora: at, p_metodo: method }),
 }
 
 const thanks: Partial<Record<StepName, string>> = {

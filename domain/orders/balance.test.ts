@@ -5,10 +5,15 @@ import type { CustomerBag } from './order-line.ts'
 const note: CustomerBag = { cambio_de: 50 }
 
 test.each<
-  [string, boolean, CustomerBag, [owed: number, toCollect: number, paid: number, change: number | null]]
+  [
+    string,
+    boolean,
+    CustomerBag,
+    [owed: number, toCollect: number, paid: number, change: number | null, lacking?: number],
+  ]
 >([
   ['not paid', false, note, [35.8, 35.8, 0, 14.2]],
-  ['with a note that is not enough any more', false, { cambio_de: 20 }, [35.8, 35.8, 0, 0]],
+  ['with a note that is not enough any more', false, { cambio_de: 20 }, [35.8, 35.8, 0, 0, 15.8]],
   [
     'by card, though a note was named before',
     false,
@@ -21,6 +26,6 @@ test.each<
   ['delivered, and brought another dish', false, { cobrado_en_puerta: 28.9 }, [35.8, 6.9, 28.9, null]],
   ['collected by the platform', false, { ...note, tipo_cobro: 'plataforma' }, [0, 0, 35.8, null]],
 ])('an order %s', (_, pagado, datos_cliente, amounts) => {
-  const { owed, toCollect, paid, change } = balanceOf({ total: 35.8, pagado, datos_cliente })
-  expect([owed, toCollect, paid, change]).toEqual(amounts)
+  const { owed, toCollect, paid, change, lacking } = balanceOf({ total: 35.8, pagado, datos_cliente })
+  expect([owed, toCollect, paid, change, ...(lacking ? [lacking] : [])]).toEqual(amounts)
 })

@@ -1,5 +1,6 @@
 /** What has been paid for an order that is taken along or delivered, and what has not: the same on every paper and screen. */
 import { roundMoney } from '../money.ts'
+import { wayOfPaying } from '../ways-of-paying.ts'
 import type { CustomerBag } from './order-line.ts'
 
 interface Placed {
@@ -16,6 +17,8 @@ export function balanceOf({ total, pagado, datos_cliente: customer }: Placed) {
   const owed = amount(tipo_cobro === 'plataforma' ? 0 : pagado ? por_cobrar : total)
   // a rider may have brought a part of the order before, and have its money
   const toCollect = amount(owed - cobrado_en_puerta)
+  const isCash = !metodo_pago_cliente || wayOfPaying(metodo_pago_cliente) === 'cash'
+  const left = cambio_de && toCollect && isCash ? cambio_de - toCollect : null
   return {
     /** What the till has yet to take. */
     owed,
@@ -24,7 +27,8 @@ export function balanceOf({ total, pagado, datos_cliente: customer }: Placed) {
     /** What he has given. */
     paid: amount(total - toCollect),
     /** For the note that he has named; null when none is needed. */
-    change:
-      cambio_de && toCollect && metodo_pago_cliente !== 'Tarjeta' ? amount(cambio_de - toCollect) : null,
+    change: left === null ? null : amount(left),
+    /** What that note lacks: the order may have grown since he named it. */
+    lacking: amount(-(left ?? 0)),
   }
 }

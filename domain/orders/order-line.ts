@@ -224,7 +224,8 @@ export interface CustomerBag {
   zona_reparto?: string | null
   coste_envio?: number
   notas_reparto?: string | null
-  metodo_pago_cliente?: 'Efectivo' | 'Tarjeta' | null
+  /** How the customer pays the rider. */
+  metodo_pago_cliente?: string | null
   cambio_de?: number | null
   cambio?: number | null
   /** What went back to the customer when the order was last changed or cancelled. */

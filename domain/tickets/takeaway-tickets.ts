@@ -154,7 +154,12 @@ export function bagChecklist(bag: Bag, money: Money, now: Date): Part[] {
       ? [
           ruler(),
           line(`CLIENTE PAGA CON: ${price(customer.cambio_de)}`, strong),
-          line(`CAMBIO: ${price(Math.max(0, customer.cambio_de - owed))}`, strong),
+          line(
+            customer.cambio_de < owed
+              ? `NO LLEGA, FALTAN: ${price(owed - customer.cambio_de)}`
+              : `CAMBIO: ${price(customer.cambio_de - owed)}`,
+            strong,
+          ),
         ]
       : []),
     ...(address ? [ruler(), line('ESCANEAR PARA RUTA', strong), qrCode(routeTo(address), 6), feed(1)] : []),

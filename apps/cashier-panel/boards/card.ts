@@ -1,6 +1,7 @@
 /** One order on a board: who gets it, what it costs, and the next thing to be done with it. */
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
+import { balanceOf } from '../../../domain/orders/balance.ts'
 import { quantityOf } from '../../../domain/orders/prices.ts'
 import { notesOfOrder } from '../../../domain/orders/readers.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
@@ -110,6 +111,13 @@ function payment(order: Order) {
     const rest = customer.por_cobrar ? ` ${formatPrice(customer.por_cobrar)}` : ''
     return badge(`${methodOfRider(order)} pendiente${rest}`, 'badge-warning', true)
   }
+  const { lacking } = balanceOf(order)
+  if (lacking)
+    return badge(
+      `Paga con ${formatPrice(customer.cambio_de)}: faltan ${formatPrice(lacking)}`,
+      'badge-error',
+      true,
+    )
   if (!pagado) return badge('Pendiente', 'badge-warning', true)
   if (!isSettled(order)) return badge(`Faltan ${formatPrice(customer.por_cobrar)}`, 'badge-warning', true)
   return badge(estado === 'entregado' ? '✓ Cobrado' : '✓ Pagado', 'badge-success badge-soft')

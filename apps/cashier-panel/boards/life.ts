@@ -56,7 +56,8 @@ export function handoverOf(order: Standing): Handover | null {
 
 /** How the customer paid the rider. */
 export function methodOfRider({ datos_cliente: customer }: Pick<Order, 'datos_cliente'>) {
-  const method = customer.metodo_pago_cliente || customer.metodo_pago || customer.payment_method || ''
+  if (customer.metodo_pago_cliente) return customer.metodo_pago_cliente
+  const method = customer.metodo_pago || customer.payment_method || ''
   const way = wayOfPaying(method)
   return way === 'card' ? 'Tarjeta' : way === 'phone' ? 'Bizum' : 'Efectivo'
 }

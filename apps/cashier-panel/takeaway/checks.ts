@@ -1,9 +1,10 @@
 /** What an order still lacks before it can be sent. */
 import { shortOfMinimum } from '../../../domain/delivery.ts'
 import { formatPrice } from '../../shared/currency.ts'
+import { amountIn } from '../../shared/kit/index.ts'
 import { wallClock } from './delivery.ts'
 import { type Entry, linesOf, type Typed } from './entry.ts'
-import { type Asked, channelOf, figuresOf, isTooFar, kmTo } from './figures.ts'
+import { type Asked, changeFor, channelOf, figuresOf, isOfPlatform, isTooFar, kmTo } from './figures.ts'
 import { pickUpTime } from './order.ts'
 
 /** The fields that must not stay empty, and what is said when one does. */
@@ -47,6 +48,12 @@ export function faultOf(entry: Entry): { words: string; field?: keyof Typed } | 
     return {
       words:
         'No se ha podido enviar: el menú no tiene platos seleccionados. Vuelve a abrir el menú y elige los platos de cada pase.',
+    }
+  const change = entry.type === 'Domicilio' && !isOfPlatform(entry) ? changeFor(entry) : null
+  if (change !== null && change < 0)
+    return {
+      field: 'paga_con',
+      words: `Con ${formatPrice(amountIn(entry.form.values.paga_con))} no llega: faltan ${formatPrice(-change)}. Pregunta al cliente con cuánto paga.`,
     }
   if (zone && missing)
     return {

@@ -46,7 +46,7 @@ export interface Entry {
   /** The known customer. */
   client: Pick<Rows['clientes'], 'id' | 'nombre' | 'telefono' | 'email'> | null
   /** How a delivery is paid at the door. */
-  paysRider: 'Efectivo' | 'Tarjeta'
+  paysRider: string
   /** The stored order that is changed, as it was read. */
   order: StoredOrder | null
   /** Under this name it is stored once, however often it is sent. */

@@ -3,8 +3,10 @@
 import { deliveryFee, distanceKm, findZoneForDistance, isFree, zoneFor } from '../../../domain/delivery.ts'
 import { roundMoney, sumMoney } from '../../../domain/money.ts'
 import { balanceOf } from '../../../domain/orders/balance.ts'
+import { takenAtTheDoor, wayOfPaying } from '../../../domain/ways-of-paying.ts'
 import { currency } from '../../shared/currency.ts'
 import { totalOfCart } from '../../shared/dining-room/cart-lines.ts'
+import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { amountIn, percentageIn } from '../../shared/kit/index.ts'
 import { delivery } from './delivery.ts'
 import { type Entry, linesOf } from './entry.ts'
@@ -85,4 +87,23 @@ export function figuresOf(entry: Entry) {
     isFree: zone !== null && isFree(zone, products),
     total: Math.max(0, sumMoney([discounted, tip, fee, -descuento_cobro], decimals)),
   }
+}
+
+// ---------------------------------------------------------------- at the door
+
+/** What was agreed for a stored order still holds. */
+export const waysAtTheDoor = ({ order, paysRider }: Entry) => [
+  ...new Set([...takenAtTheDoor(restaurant.services), ...(order ? [paysRider] : [])]),
+]
+
+export function wayAtTheDoor(entry: Entry) {
+  const ways = waysAtTheDoor(entry)
+  return ways.includes(entry.paysRider) ? entry.paysRider : ways[0]
+}
+
+/** What the note that the customer has named leaves over; below zero, what it lacks. Null when there is nothing to reckon. */
+export function changeFor(entry: Entry) {
+  const owed = figuresOf(entry).total - paidFor(entry)
+  const given = wayOfPaying(wayAtTheDoor(entry)) === 'cash' ? amountIn(entry.form.values.paga_con) : 0
+  return given && owed > 0 ? roundMoney(given - owed, currency().decimals) : null
 }

@@ -3,16 +3,33 @@
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { roundMoney } from '../../../domain/money.ts'
+import { type WayOfPaying, wayOfPaying } from '../../../domain/ways-of-paying.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { nameOf, totalOfCart, unitsIn } from '../../shared/dining-room/cart-lines.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
-import { amountIn, change, isBusy, numberInput, percentageIn, text } from '../../shared/kit/index.ts'
+import {
+  amountIn,
+  change as changeField,
+  isBusy,
+  numberInput,
+  percentageIn,
+  text,
+} from '../../shared/kit/index.ts'
 import { cartRow } from '../quick-add/cart-column.ts'
 import { orderTheUsual, usualOf } from './customers.ts'
 import { type Entry, linesOf } from './entry.ts'
 import { extrasFields } from './extras.ts'
-import { channelOf, figuresOf, isOfPlatform, isPaid, paidFor } from './figures.ts'
+import {
+  changeFor,
+  channelOf,
+  figuresOf,
+  isOfPlatform,
+  isPaid,
+  paidFor,
+  wayAtTheDoor,
+  waysAtTheDoor,
+} from './figures.ts'
 import { menuDishes } from './menu-dish.ts'
 import { isWaiting } from './order.ts'
 import { _submitTakeawayOrder, payNow } from './send.ts'
@@ -87,33 +104,41 @@ function more(entry: Entry) {
 
 // ---------------------------------------------------------------- how the rider is paid
 
+const signs: Partial<Record<WayOfPaying, string>> = { cash: 'payments', card: 'credit_card' }
+
 function atTheDoor(entry: Entry) {
-  const { form, paysRider } = entry
-  const { total } = figuresOf(entry)
-  const owed = total - paidFor(entry)
-  const given = amountIn(form.values.paga_con)
-  return html`<div class="flex items-center gap-2" role="group" aria-label="¿Cómo paga el cliente?">
-      ${(['Efectivo', 'Tarjeta'] as const).map(
+  const { form } = entry
+  const chosen = wayAtTheDoor(entry)
+  const change = changeFor(entry)
+  return html`<div class="flex flex-wrap items-center gap-2" role="group" aria-label="¿Cómo paga el cliente?">
+      ${waysAtTheDoor(entry).map(
         method => html`<button
-          class="btn h-12 flex-1 ${paysRider === method ? 'btn-neutral' : ''}"
-          aria-pressed=${paysRider === method}
+          class="btn h-12 flex-1 ${chosen === method ? 'btn-neutral' : ''}"
+          aria-pressed=${chosen === method}
           @click=${() => {
             entry.paysRider = method
             redraw()
           }}
-        >${icon(method === 'Efectivo' ? 'payments' : 'credit_card')} ${method}</button>`,
+        >${icon(signs[wayOfPaying(method)] ?? 'account_balance_wallet')} ${method}</button>`,
       )}
     </div>
-    <label class="flex items-center gap-2 text-sm ${paysRider === 'Efectivo' ? '' : 'invisible'}">
+    <label class="flex items-center gap-2 text-sm ${wayOfPaying(chosen) === 'cash' ? '' : 'invisible'}">
       <span class="flex-1">
         Cliente paga con
-        ${given >= owed && owed > 0 ? html`<b class="block">Cambio a devolver ${formatPrice(given - owed)}</b>` : nothing}
+        ${
+          change === null
+            ? nothing
+            : change < 0
+              ? html`<b class="block text-error" role="alert">No llega: faltan ${formatPrice(-change)}</b>`
+              : html`<b class="block">Cambio a devolver ${formatPrice(change)}</b>`
+        }
       </span>
       ${numberInput({
-        look: 'h-12 w-28 text-lg',
+        id: `${form.name}-paga_con`,
+        look: `h-12 w-28 text-lg ${change !== null && change < 0 ? 'input-error' : ''}`,
         placeholder: currency().symbol,
         value: form.values.paga_con,
-        typed: text => change(form, 'paga_con', text),
+        typed: text => changeField(form, 'paga_con', text),
       })}
     </label>`
 }

@@ -1,6 +1,7 @@
 /** The order as the database takes it, from what has been typed and picked. */
 
 import type { CustomerBag } from '../../../domain/orders/order-line.ts'
+import { wayOfPaying } from '../../../domain/ways-of-paying.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { orderLinesOf } from '../../shared/dining-room/cart-lines.ts'
 import { orders } from '../../shared/dining-room/live.ts'
@@ -8,7 +9,7 @@ import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { amountIn, percentageIn } from '../../shared/kit/index.ts'
 import { wallClock } from './delivery.ts'
 import { type Entry, linesOf, type Typed } from './entry.ts'
-import { channelOf, figuresOf, hasAddress, isOfPlatform, kmTo } from './figures.ts'
+import { channelOf, figuresOf, hasAddress, isOfPlatform, kmTo, wayAtTheDoor } from './figures.ts'
 
 interface Sent {
   /** It goes to the kitchen with its payment. */
@@ -58,7 +59,7 @@ function customerOf(entry: Entry): CustomerBag {
     codigo_pedido: typed.codigo || null,
     client_id: entry.client?.id ?? null,
     club_member_id: entry.client?.email ? entry.client.id : null,
-    metodo_pago: isOfPlatform(entry) ? 'Plataforma' : wayOfPaying(entry),
+    metodo_pago: isOfPlatform(entry) ? 'Plataforma' : wayAgreed(entry),
     hora_recogida: pickUpTime(typed),
     canal_reparto: entry.channel,
     canal_nombre: channel?.nombre ?? entry.order?.datos_cliente.canal_nombre ?? null,
@@ -71,20 +72,20 @@ function customerOf(entry: Entry): CustomerBag {
   }
 }
 
-const wayOfPaying = ({ type, paysRider }: Entry) => (type === 'Domicilio' ? paysRider : 'Efectivo')
+const wayAgreed = (entry: Entry) => (entry.type === 'Domicilio' ? wayAtTheDoor(entry) : 'Efectivo')
 
 function deliveryOf(entry: Entry, typed: Typed): CustomerBag {
   const { zone, fee } = figuresOf(entry)
-  const { paysRider } = entry
+  const method = wayAtTheDoor(entry)
   const place = hasAddress(entry) ? entry.place : null
   const km = place && kmTo(entry)
-  const cash = paysRider === 'Efectivo' ? amountIn(typed.paga_con) : 0
+  const cash = wayOfPaying(method) === 'cash' ? amountIn(typed.paga_con) : 0
   return {
     direccion: hasAddress(entry) ? addressOf(typed) : '',
     zona_reparto: zone?.id ?? null,
     coste_envio: fee,
     notas_reparto: typed.notas_reparto || null,
-    metodo_pago_cliente: paysRider,
+    metodo_pago_cliente: method,
     ...(place && {
       direccion_lat: place.lat,
       direccion_lng: place.lng,

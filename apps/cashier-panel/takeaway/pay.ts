@@ -2,6 +2,7 @@
 
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
+import { takenFor } from '../../../domain/ways-of-paying.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
@@ -20,6 +21,8 @@ import { orderOf } from './order.ts'
 
 interface Sale {
   title: string
+  /** "Para Llevar" or "Domicilio": each takes its own ways of paying. */
+  type: string
   form: Form<Extras>
   amount: () => number
   /** What of it is a tip: no sale, and without tax. */
@@ -34,6 +37,7 @@ export const payEntry = (entry: Entry) => {
   const tip = () => amountIn(entry.form.values.propina)
   return choosePayment({
     title,
+    type: entry.type,
     amount,
     tip,
     form: entry.form,
@@ -66,6 +70,7 @@ export function openTakeawayPayModal(order: Owing) {
   const tip = () => (order.pagado ? 0 : (customer.propina ?? 0)) + amountIn(form.values.propina)
   return choosePayment({
     title,
+    type: tipo,
     amount,
     tip,
     form,
@@ -88,34 +93,46 @@ export function openTakeawayPayModal(order: Owing) {
 // ---------------------------------------------------------------- the dialog
 
 /** Only the names are noted: no card terminal is driven for these. None is offered that the office has switched off. */
-const otherWays = () => {
+function offeredFor(type: string) {
   const { stripe_enabled, bank_enabled, mypos_enabled, nfc_enabled } = restaurant.payments
-  const ways: [isOn: boolean | undefined, method: string, words: string, sign: string][] = [
-    [stripe_enabled, 'Stripe Terminal', 'STRIPE TERMINAL', 'contactless'],
-    [bank_enabled, 'Datáfono Banco', 'DATÁFONO BANCO', 'credit_card'],
-    [mypos_enabled, 'myPOS Terminal', 'myPOS Terminal', 'point_of_sale'],
-    [nfc_enabled, 'NFC / Tap to Pay', 'TAP TO PAY / NFC', 'contactless'],
-  ]
-  return ways.filter(([isOn]) => isOn !== false)
+  const isOff = new Set(
+    Object.entries({
+      'Stripe Terminal': stripe_enabled,
+      'Datáfono Banco': bank_enabled,
+      'myPOS Terminal': mypos_enabled,
+      'NFC / Tap to Pay': nfc_enabled,
+    }).flatMap(([method, isOn]) => (isOn === false ? method : [])),
+  )
+  const all = [...paymentMethods(), ...Object.keys(looks), giftCard].filter(method => !isOff.has(method))
+  const ways = takenFor(type, restaurant.services, all).filter(method => !isOff.has(method))
+  return new Set(ways.length ? ways : all)
+}
+
+const giftCard = 'Tarjeta Regalo'
+
+const looks: Record<string, [words: string, sign: string]> = {
+  'Stripe Terminal': ['STRIPE TERMINAL', 'contactless'],
+  'Datáfono Banco': ['DATÁFONO BANCO', 'credit_card'],
+  'myPOS Terminal': ['myPOS Terminal', 'point_of_sale'],
+  'NFC / Tap to Pay': ['TAP TO PAY / NFC', 'contactless'],
 }
 
 const signs: Record<string, string> = { efectivo: 'payments', tarjeta: 'credit_card' }
 
-function choosePayment({ title, form, amount, tip, checkout }: Sale) {
+function choosePayment({ title, type, form, amount, tip, checkout }: Sale) {
+  const offered = offeredFor(type)
   return openDialog(close => {
     const choose = (open: (checkout: OutsideOrder) => unknown) => () => {
       close()
       open(checkout())
     }
-    const way = (
-      method: string,
-      words = method,
-      sign = signs[method.toLowerCase()] ?? 'account_balance_wallet',
-    ) => html`
-      <button
+    const way = (method: string) => {
+      const [words, sign] = looks[method] ?? [method, signs[method.toLowerCase()] ?? 'account_balance_wallet']
+      return html`<button
         class="btn btn-xl h-auto min-h-16 py-2 text-base wrap-anywhere"
         @click=${choose(sale => openSimplePayModal(method, sale))}
       >${icon(sign)} ${words}</button>`
+    }
     return {
       title: 'Cobrar Para Llevar',
       close,
@@ -131,11 +148,14 @@ function choosePayment({ title, form, amount, tip, checkout }: Sale) {
         ${extrasFields(form)}
         <p class="pt-5 pb-2 text-sm font-medium">MÉTODO DE PAGO</p>
         <div class="grid grid-cols-2 gap-3 pb-3">
-          ${paymentMethods().map(method => way(method))}
-          ${otherWays().map(([, ...other]) => way(...other))}
-          <button class="btn btn-xl col-span-2 min-h-16 text-base" @click=${choose(openRegaloRedeemModal)}>
-            ${icon('redeem')} TARJETA REGALO
-          </button>
+          ${[...offered].filter(method => method !== giftCard).map(way)}
+          ${
+            offered.has(giftCard)
+              ? html`<button class="btn btn-xl col-span-2 min-h-16 text-base" @click=${choose(openRegaloRedeemModal)}>
+                  ${icon('redeem')} TARJETA REGALO
+                </button>`
+              : nothing
+          }
         </div>`,
       actions: nothing,
     }

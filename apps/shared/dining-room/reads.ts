@@ -21,7 +21,7 @@ export const readSettings = () =>
     backendClient
       .from('locales')
       .select(
-        'nombre, es_demo, logo_url, zona_horaria, datos_fiscales, config_fiscal, config_impresoras, modo_comandero',
+        'nombre, es_demo, logo_url, zona_horaria, datos_fiscales, config_fiscal, config_impresoras, config_servicio, modo_comandero',
       )
       .eq('id', here()),
     ([settings]) => settings && keepSettings(settings),
@@ -111,6 +111,7 @@ type Settings = Pick<
   | 'datos_fiscales'
   | 'config_fiscal'
   | 'config_impresoras'
+  | 'config_servicio'
   | 'modo_comandero'
 >
 
@@ -127,5 +128,6 @@ function keepSettings(settings: Settings) {
   const design = config_impresoras.ticket_design ?? {}
   restaurant.ticketDesign = { ...design, footer: footerOf(design, config_fiscal) }
   restaurant.payments = config_impresoras.integraciones ?? restaurant.payments
+  restaurant.services = settings.config_servicio
   restaurant.layout = modo_comandero === 'compacto' ? 'compacto' : 'visual'
 }

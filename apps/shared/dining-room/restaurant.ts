@@ -10,6 +10,7 @@ import type {
   BusinessData,
   PaymentSettings,
   PrinterSettings,
+  ServiceSettings,
   TicketDesign,
 } from '../../../domain/settings.ts'
 import { derived } from '../derived.ts'
@@ -37,6 +38,7 @@ export const restaurant = {
   printers: {} as PrinterSettings,
   ticketDesign: {} as TicketDesign,
   payments: { bank_enabled: true } as PaymentSettings,
+  services: {} as ServiceSettings,
   /** How the handsets' order view is laid out. */
   layout: 'visual' as 'visual' | 'compacto',
 }

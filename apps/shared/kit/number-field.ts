@@ -1,5 +1,5 @@
 /** Amounts, percentages and other numbers in fields: wherever they are typed, they are read alike. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { roundMoney } from '../../../domain/money.ts'
 import { typedNumber } from '../../../domain/typed-number.ts'
 import { currency } from '../currency.ts'
@@ -46,6 +46,7 @@ export const numberField = <Values>(
   })
 
 interface NumberInput {
+  id?: string
   value: string
   typed: (text: string) => void
   placeholder?: string
@@ -53,8 +54,9 @@ interface NumberInput {
 }
 
 /** One that stands alone, under a label of its own. A tap takes all of it, ready to be replaced. */
-export const numberInput = ({ value, typed, placeholder = '0', look = '' }: NumberInput) => html`<input
+export const numberInput = ({ id, value, typed, placeholder = '0', look = '' }: NumberInput) => html`<input
   class="input money text-right ${look}"
+  id=${id ?? nothing}
   inputmode="decimal"
   autocomplete="off"
   placeholder=${placeholder}

@@ -69,9 +69,12 @@ begin
   return placed;
 end $$;
 
-/** The customer has the food. What was still owed the rider has, except for what a platform collects. */
-create function public.rpc_entregar_reparto(p_comanda_id uuid, p_hora timestamptz default now()) returns public.comandas
-  language plpgsql security definer set search_path = '' as $$
+/**
+ * The customer has the food. What was still owed the rider has, except for what a platform collects. `p_metodo` is how it was
+ * paid, when not as agreed.
+ */
+create function public.rpc_entregar_reparto(p_comanda_id uuid, p_hora timestamptz default now(), p_metodo text default null)
+  returns public.comandas language plpgsql security definer set search_path = '' as $$
 declare
   placed public.comandas := private.lock_delivery(p_comanda_id);
   moment timestamptz := private.done_at(placed, p_hora);
@@ -80,7 +83,9 @@ begin
   if placed.estado = 'entregado' then
     return placed;
   end if;
+  perform private.must_be_taken_by_hand(p_metodo, null);
   update public.comandas set estado = 'entregado', entregado_el = moment, datos_cliente = datos_cliente
+    || case when p_metodo ~ '\S' then jsonb_build_object('metodo_pago_cliente', left(trim(p_metodo), 60)) else '{}' end
     || jsonb_build_object('entregado_el', moment, 'cobrado_por_rider',
       (not pagado or private.owed_for(placed) > 0) and not private.is_of_platform(placed))
   where id = placed.id returning * into placed;
