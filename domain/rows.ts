@@ -2310,6 +2310,20 @@ export interface Functions {
     }
     answer: string
   }
+  contar_ventas: {
+    args: {
+      p_locales: string[] | null
+      p_desde?: string | null
+      p_hasta?: string | null
+      p_tipo?: string | null
+      p_texto?: string | null
+      p_antes_de?: string | null
+    }
+    answer: {
+      ventas: number
+      sigue: string
+    }
+  }
   crear_factura_cliente: {
     args: {
       p_comanda_id: string | null

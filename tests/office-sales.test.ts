@@ -52,11 +52,11 @@ async function sell(nombre: string, dish: string, price: number) {
 test('a sale of last week is found by its dish, and its ticket comes out once more', async () => {
   const history = office.locator('#dash-history')
   await history.scrollIntoViewIfNeeded()
-  await history.getByText('Mostrando 1-20').waitFor()
+  await history.getByText('Mostrando 1-20 de 22').waitFor()
   await history.getByRole('button', { name: 'Sig. →' }).click()
   await history.getByText('Mostrando 21-22 de 22').waitFor()
-  await history.getByLabel('Buscar ventas').fill('paella')
-  await history.getByText('Mostrando 1-1').waitFor()
+  await history.getByLabel('Buscar ventas').fill('paélla')
+  await history.getByText('Mostrando 1-1 de 1').waitFor()
   await history.getByRole('button', { name: 'Marta Ruiz' }).click()
 
   const ticket = office.getByRole('dialog')

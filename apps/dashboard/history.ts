@@ -1,5 +1,6 @@
 /** The orders of the range one by one: first those that are still to be paid, then the sales, newest first. */
 import { html } from 'lit-html'
+import { fold } from '../../domain/fold.ts'
 import type { Sale } from '../../domain/sales/history.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
@@ -7,7 +8,7 @@ import { tabButtons } from '../shared/kit/tab-buttons.ts'
 import { salesSearch, saleTypes } from '../shared/sales/filters.ts'
 import { salesList } from '../shared/sales/list.ts'
 import { amountIn } from '../shared/sales/money.ts'
-import { pagedSales } from '../shared/sales/pages.ts'
+import { pagedSales, salesCount } from '../shared/sales/pages.ts'
 import { moneyOfSales } from '../shared/sales/panels.ts'
 import { history, live, wish } from './data.ts'
 
@@ -22,7 +23,7 @@ export function filterType(type: string) {
 export const historyPanel = () => html`
   <section class="card mt-4 scroll-mt-20 bg-base-100">
     <div class="flex flex-wrap items-center gap-3 p-4">
-      <h2 class="flex-1 text-xl font-bold whitespace-nowrap">Historial de comandas</h2>
+      <h2 class="flex-1 text-xl font-bold whitespace-nowrap">Historial de comandas ${salesCount(history)}</h2>
       ${salesSearch(wish, {
         label: 'Buscar comandas',
         placeholder: 'Buscar mesa, total...',
@@ -35,10 +36,7 @@ export const historyPanel = () => html`
 
 /** Folded: in the middle of the service they are many. */
 function unpaid() {
-  const words = wish.search
-    .trim()
-    .toLowerCase()
-    .replace(/(\d),(\d)/, '$1.$2')
+  const words = fold(wish.search.trim()).replace(/(\d),(\d)/, '$1.$2')
   const open = (live.service?.pendientes ?? []).filter(
     order => (!wish.type || order.tipo === wish.type) && textOf(order).includes(words),
   )
@@ -55,6 +53,4 @@ function unpaid() {
 }
 
 const textOf = ({ numero_mesa, cliente, cajero, tipo, ...sale }: Sale) =>
-  [numero_mesa && `mesa ${numero_mesa}`, cliente, cajero, tipo, amountIn(sale, sale.importe)]
-    .join(' ')
-    .toLowerCase()
+  fold([numero_mesa && `mesa ${numero_mesa}`, cliente, cajero, tipo, amountIn(sale, sale.importe)].join(' '))

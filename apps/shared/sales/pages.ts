@@ -21,7 +21,8 @@ interface Turned {
   first: number
 }
 
-type Wanted = Functions['historial_ventas']['args']
+type Wanted = Functions['contar_ventas']['args']
+type Part = Functions['contar_ventas']['answer']
 
 export type Pages = ReturnType<typeof salesPages>
 
@@ -35,7 +36,13 @@ export function salesPages(wanted: () => Wanted | Promise<Wanted>) {
     at: 0,
     isReading: false,
     failure: '',
+    /** How many there are in all; null until they are counted. */
+    found: null as number | null,
+    /** What they were counted for. */
+    counted: '',
   }
+
+  let counting: object | undefined
 
   const load = oneAtATime(async () => {
     pages.isReading = true
@@ -58,9 +65,29 @@ export function salesPages(wanted: () => Wanted | Promise<Wanted>) {
       if (data) Object.assign(pages, { shown: data, at: turned.length - 1 })
       redraw()
     } while (mark)
+    if (turned.length === 1) count(wish)
   })
 
+  /** Those of many years take a while: a part at a time, until somebody looks for something else. */
+  async function count(wish: Wanted) {
+    const mine = {}
+    counting = mine
+    const counted = JSON.stringify(wish)
+    if (pages.counted !== counted) Object.assign(pages, { counted, found: null })
+    let found = 0
+    let mark: string | null = null
+    do {
+      const { data }: Answer<Part> = await backendClient.rpc('contar_ventas', { ...wish, p_antes_de: mark })
+      if (!data || counting !== mine) return
+      found += data.ventas
+      mark = data.sigue
+    } while (mark)
+    pages.found = found
+    redraw()
+  }
+
   function fromNewest() {
+    counting = undefined
     pages.turned = [{ mark: null, first: 0 }]
     return load()
   }
@@ -116,10 +143,22 @@ export function pagedSales(sales: Pages, { placeOf, before }: Look = {}) {
 
 const day = ({ antes_de }: SalesMark) => new Date(antes_de).toLocaleDateString('es-ES')
 
-/** How many there are is known at the end. */
-function whereWeAre({ pages: { shown, turned, at } }: Pages) {
+/** At the end they are known, whether they have been counted or not. */
+const countOf = ({ pages: { shown, turned, at, found } }: Pages) =>
+  shown && !shown.sigue ? (turned[at]?.first ?? 0) + shown.ventas.length : found
+
+function whereWeAre(sales: Pages) {
+  const { shown, turned, at } = sales.pages
   if (!shown?.ventas.length) return nothing
   const { first } = turned[at] ?? { first: 0 }
-  const last = first + shown.ventas.length
-  return `Mostrando ${first + 1}-${last}${shown.sigue ? '' : ` de ${last}`}`
+  const count = countOf(sales)
+  return `Mostrando ${first + 1}-${first + shown.ventas.length}${count === null ? '' : ` de\u00a0${count}`}`
+}
+
+/** Beside the title, where there is room. */
+export const salesCount = (sales: Pages) => {
+  const count = countOf(sales)
+  return count === null
+    ? nothing
+    : html`<span id="dash-history-count" class="text-base font-normal opacity-75 max-sm:hidden">(${count})</span>`
 }

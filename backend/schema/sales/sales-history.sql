@@ -76,6 +76,21 @@ create function private.amount_in(words text) returns numeric language sql immut
 $$;
 
 /**
+ * The sales of a period that are of a kind and have a folded `pattern` or an `amount` in them; null stands for all. `end_day` is no
+ * longer part of it. It is put into the question that names it, so that this reads no more than it needs.
+ */
+create function private.sales_found(restaurants uuid[], since timestamptz, until timestamptz, first_day date, end_day date, kind text,
+  pattern text, amount numeric) returns setof private.sales_told language sql stable as $$
+  select * from private.sales_told s
+  where local_id = any (restaurants) and movido_el >= since and movido_el <= until
+    and (first_day is null or dia >= first_day) and (end_day is null or dia < end_day)
+    and (kind is null or tipo = kind)
+    and (pattern is null or trunc(abs(importe), scale(amount)) = amount
+      or private.folded(concat_ws(' ', numero_ticket, corregido_por, metodo_pago, cliente, cajero, tipo, 'mesa ' || numero_mesa,
+        jsonb_path_query_array(items, '$[*].nombre'))) like pattern)
+$$;
+
+/**
  * A page of the sales before a moment, newest first: `ventas`, and in `sigue` from where the next page goes on, or null at
  * the end. It looks back step by step, so that a page costs the same after years. What is rare is looked for through one
  * month at a time: then `ventas` may hold less than a page, or nothing, though there is more.
@@ -85,9 +100,9 @@ create function private.sales_before(restaurants uuid[], earliest timestamptz, b
   returns jsonb language plpgsql stable set search_path = '' as $$
 declare
   nobody constant uuid := '00000000-0000-0000-0000-000000000000';
-  pattern text := private.containing(words);
+  pattern text := private.containing(private.folded(words));
   amount numeric := private.amount_in(words);
-  farthest timestamptz := case when coalesce(nullif(kind, ''), pattern) is null then earliest
+  farthest timestamptz := case when coalesce(kind, pattern) is null then earliest
     else greatest(earliest, before - interval '1 month') end;
   step interval := '2 days';
   since timestamptz := before;
@@ -97,14 +112,8 @@ begin
   before_id := coalesce(before_id, nobody);
   while cardinality(found) <= most and before > farthest loop
     since := greatest(before - step, farthest);
-    for sale in select * from private.sales_told s
-      where local_id = any (restaurants) and movido_el >= since and movido_el <= before and (movido_el, id) < (before, before_id)
-        and (first_day is null or dia >= first_day) and (end_day is null or dia < end_day)
-        and (coalesce(kind, '') = '' or tipo = kind)
-        and (pattern is null or concat_ws(' ', numero_ticket, corregido_por, metodo_pago, cliente, cajero, tipo,
-          'mesa ' || numero_mesa) ilike pattern
-          or trunc(abs(importe), scale(amount)) = amount
-          or exists (select from jsonb_array_elements(items) line where line ->> 'nombre' ilike pattern))
+    for sale in select * from private.sales_found(restaurants, since, before, first_day, end_day, kind, pattern, amount)
+      where (movido_el, id) < (before, before_id)
       order by movido_el desc, id desc limit most + 1 - cardinality(found)
     loop
       found := found || sale;
@@ -135,6 +144,16 @@ $$;
 
 -- ---------------------------------------------------------------- what the pages call
 
+/** Between which moments the sales from one day to another lie; null stands for all of them. */
+create function private.span_of_sales(restaurants uuid[], first_day date, end_day date, out since timestamptz, out until timestamptz)
+  language sql stable set search_path = '' as $$
+  select greatest(min(least(
+      (select creado_el from public.comandas where local_id = l order by creado_el limit 1),
+      (select creado_el from public.pagos where local_id = l order by creado_el limit 1))), private.begin_of(first_day, restaurants)),
+    least(now() + interval '1 minute', private.begin_of(end_day, restaurants) + interval '1 day')
+  from unnest(restaurants) l
+$$;
+
 /**
  * The sales from one day to another, which is no longer part of them; null stands for all. `p_antes_de` and `p_id` are the
  * `sigue` of the page before.
@@ -142,16 +161,45 @@ $$;
 create function public.historial_ventas(p_locales uuid[], p_desde date default null, p_hasta date default null,
   p_tipo text default null, p_texto text default null, p_antes_de timestamptz default null, p_id uuid default null,
   p_filas integer default 20) returns jsonb language plpgsql stable security definer set search_path = '' as $$
-declare first_sale timestamptz;
+declare span record;
 begin
   perform private.must_manage(p_locales);
-  select min(least(
-    (select creado_el from public.comandas where local_id = l order by creado_el limit 1),
-    (select creado_el from public.pagos where local_id = l order by creado_el limit 1))) into first_sale
-  from unnest(p_locales) l;
-  return private.sales_before(p_locales, greatest(first_sale, private.begin_of(p_desde, p_locales)),
-    least(coalesce(p_antes_de, now() + interval '1 minute'), private.begin_of(p_hasta, p_locales) + interval '1 day'), p_id,
+  select * into span from private.span_of_sales(p_locales, p_desde, p_hasta);
+  return private.sales_before(p_locales, span.since, least(p_antes_de, span.until), p_id,
     least(greatest(p_filas, 1), 1000), p_tipo, p_texto, p_desde, p_hasta);
+end $$;
+
+/**
+ * How many there are of them. Years are counted a part at a time: `sigue` is the `p_antes_de` with which the next question goes on,
+ * or null when all were counted.
+ */
+create function public.contar_ventas(p_locales uuid[], p_desde date default null, p_hasta date default null,
+  p_tipo text default null, p_texto text default null, p_antes_de timestamptz default null,
+  out ventas integer, out sigue timestamptz) language plpgsql stable security definer set search_path = '' as $$
+declare
+  pattern text := private.containing(private.folded(p_texto));
+  amount numeric := private.amount_in(p_texto);
+  span record;
+  since timestamptz;
+begin
+  perform private.must_manage(p_locales);
+  select * into span from private.span_of_sales(p_locales, p_desde, p_hasta);
+  ventas := 0;
+  sigue := least(p_antes_de, span.until);
+  while sigue > span.since and clock_timestamp() < statement_timestamp() + interval '0.2 seconds' loop
+    since := greatest(sigue - interval '1 month', span.since);
+    ventas := ventas + case when coalesce(p_tipo, pattern) is null then (
+        -- nothing has to be known of them but their day
+        select count(*) from private.sales_events s join public.locales l on l.id = s.local_id,
+          lateral (select (movido_el at time zone zona_horaria)::date as day) at_the_restaurant
+        where s.local_id = any (p_locales) and movido_el >= since and movido_el < sigue
+          and (p_desde is null or day >= p_desde) and (p_hasta is null or day < p_hasta))
+      else (
+        select count(*) from private.sales_found(p_locales, since, sigue, p_desde, p_hasta, p_tipo, pattern, amount)
+        where movido_el < sigue) end;
+    sigue := since;
+  end loop;
+  if (sigue > span.since) is not true then sigue := null; end if;
 end $$;
 
 /** What a till has counted from its opening to its closing: the tickets of the whole restaurant. */
@@ -253,5 +301,5 @@ begin
   group by 1 order by 1;
 end $$;
 
-grant execute on function public.historial_ventas, public.ventas_de_cierre, public.buscar_ticket, public.cierres_caja,
-  public.ventas_cerradas to zantivo_account, zantivo_staff;
+grant execute on function public.historial_ventas, public.contar_ventas, public.ventas_de_cierre, public.buscar_ticket,
+  public.cierres_caja, public.ventas_cerradas to zantivo_account, zantivo_staff;

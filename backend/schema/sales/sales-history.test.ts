@@ -141,7 +141,8 @@ test('an evening shows each payment once, what was given back, and what was neve
   expect(sales[2]).toMatchObject({ motivo: 'Pedido cancelado', cajero: 'Cajero' })
   expect(sales[4]).toMatchObject({ numero_mesa: '7', tipo: 'Mesa', corregido_por: null })
   expect(told(await read({ p_tipo: 'Para Llevar' }))).toHaveLength(3)
-  expect(told(await read({ p_texto: 'pulpo' }))).toEqual([['venta', 20, '0001']])
+  for (const p_texto of ['pulpo', 'PÚLPO'])
+    expect(told(await read({ p_texto }))).toEqual([['venta', 20, '0001']])
   for (const typed of ['20.0', '20,00 €'])
     expect(told(await read({ p_texto: typed }))).toEqual([['venta', 20, '0001']])
   expect(await read({ p_texto: '20,10' })).toEqual([])
@@ -194,11 +195,24 @@ test('days begin at the restaurant’s midnight, and a page reaches back over qu
     await sql(`insert into comandas (local_id, estado, pagado, total, creado_el, items)
       values ($here, 'pagada', true, 5, '${moment}', '[{"nombre": "Café", "precio_unitario": 5}]')`)
   expect(await read()).toHaveLength(5)
+  const count = (wish: Wish = {}) =>
+    call('contar_ventas', { p_locales: `{${restaurant}}` as unknown as string[], ...wish }, owner)
+  for (const wish of [{}, { p_texto: 'CAFE' }]) {
+    let counted = 0
+    let p_antes_de: string | null = null
+    do {
+      const part: Awaited<ReturnType<typeof count>> = await count({ ...wish, p_antes_de })
+      counted += part.ventas
+      p_antes_de = part.sigue
+    } while (p_antes_de)
+    expect(counted).toBe(5)
+  }
+  expect(await count({ p_desde: '2024-03-10', p_hasta: '2024-03-11' })).toEqual({ ventas: 2, sigue: null })
   const day = await read({ p_desde: '2024-03-10', p_hasta: '2024-03-11' })
   expect(day.map(sale => sale.movido_el.slice(0, 16))).toEqual(['2024-03-11T05:59', '2024-03-10T06:00'])
   // something rare is looked for month by month
   expect((await page({ p_texto: 'café', p_antes_de: '2026-01-04' })).ventas).toEqual([])
-  expect(await read({ p_texto: 'café' })).toHaveLength(5)
+  expect(await read({ p_texto: 'cafe' })).toHaveLength(5)
 })
 
 test('what two tills have counted together stands once in the chart', async () => {

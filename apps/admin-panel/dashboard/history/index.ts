@@ -6,7 +6,7 @@ import { icon, iconButton } from '../../../shared/icon.ts'
 import { busyLabel } from '../../../shared/kit/index.ts'
 import { tabButtons } from '../../../shared/kit/tab-buttons.ts'
 import { salesSearch, saleTypes } from '../../../shared/sales/filters.ts'
-import { pagedSales } from '../../../shared/sales/pages.ts'
+import { pagedSales, salesCount } from '../../../shared/sales/pages.ts'
 import { placeOf } from '../place.ts'
 import { whenSeen } from '../when-seen.ts'
 import {
@@ -29,7 +29,7 @@ export const historyPanel = () => html`
   <section id="dash-history" class="card mt-4 scroll-mt-20 bg-base-100" ${ref(seen)}>
     <div class="grid grid-cols-1 gap-3 p-4">
       <div class="flex flex-wrap items-center gap-3">
-        <h2 class="flex-1 text-xl font-bold whitespace-nowrap">Historial de Comandas</h2>
+        <h2 class="flex-1 text-xl font-bold whitespace-nowrap">Historial de Comandas ${salesCount(history)}</h2>
         ${iconButton('refresh', 'Actualizar', dashRenderHistory)}
         ${salesSearch(wish, {
           id: 'dash-history-search',
