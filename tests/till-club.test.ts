@@ -4,14 +4,15 @@ import { beforeAll, expect, test } from 'vitest'
 import { sendOrder } from './support/kitchen.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
-import { openRestaurant } from './support/waiter.ts'
+import { agreeTo, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
 startSite()
 
+let restaurant: string
 let one: Page
 let two: Page
 beforeAll(async () => {
-  const restaurant = await openRestaurant(service)
+  restaurant = await openRestaurant(service)
   one = await openTill(browser, service, restaurant)
   two = await openTill(browser, service, restaurant, 'Caja 2')
   // there is no printer
@@ -69,6 +70,46 @@ test('a member is found again, spends cashback, has it back when the line is tak
   expect(
     await sql('select nombre, puntos, saldo_cashback::float as cashback, visitas from clientes'),
   ).toEqual([{ nombre: 'Eva 100% (Paz)', puntos: 250, cashback: 3, visitas: 1 }])
+})
+
+test('the menu that a full card has paid for is deleted on a handset: the card is full again, and the rest is owed', async () => {
+  const [{ menu }] = await sql<{ menu: string }>(
+    `with menu as (insert into menus (local_id, nombre, precio_base) select id, 'Menú del día', 21 from locales returning id, local_id),
+      member as (insert into clientes (local_id, nombre) select local_id, 'Luz' from menu returning id, local_id),
+      card as (insert into menu_loyalty_cards (customer_id, restaurant_id, menu_id, menu_nombre, current_stamps)
+        select member.id, member.local_id, menu.id, 'Menú del día', 9 from member, menu),
+      seated as (update mesas set cliente_id = member.id from member where numero_mesa = '4')
+    select id as menu from menu`,
+  )
+  const course = {
+    es_menu: true,
+    menu_id: menu,
+    menu_nombre: 'Menú del día',
+    parent_menu_id: 'uno',
+    precio_menu: 21,
+  }
+  await sendOrder(service, '4', [
+    { nombre: 'Merluza', precio_unitario: 21, ...course },
+    { nombre: 'Vino', precio_unitario: 18 },
+  ])
+  const table = await open(one, 4)
+  await table.amount('39.00€')
+  await table.press(/APLICAR/i)
+  await table.amount('18.00€')
+
+  const waiter = await openWaiterPage(browser, service, restaurant)
+  await waiter.getByRole('button', { name: /^4 / }).tap()
+  await waiter.getByRole('button', { name: /Pulsa para revisar pedido/ }).tap()
+  await agreeTo(waiter, () => waiter.getByRole('button', { name: 'Borrar Merluza' }).tap())
+  await table.panel.getByText('Menú gratis: Menú del día').waitFor({ state: 'detached' })
+  await table.amount('18.00€')
+  expect(await sql('select current_stamps from menu_loyalty_cards')).toEqual([{ current_stamps: 9 }])
+  await waiter.context().close()
+  await sql(
+    `update comandas set estado = 'cancelada' from mesas m where m.id = mesa_id and numero_mesa = '4'`,
+  )
+  await sql(`update mesas set estado = 'libre' where numero_mesa = '4'`)
+  await sql(`delete from clientes where nombre = 'Luz'`)
 })
 
 test('who charges reads whose points they are, and that a phone has brought the member', async () => {

@@ -69,3 +69,59 @@ create function private.benefits_gone_from(placed public.comandas) returns uuid[
     union all
     select id from private.unused_discounts(placed.sesion_id) id)
 $$;
+
+-- ---------------------------------------------------------------- gifts for a dish
+
+/** How many of what a free menu or a prize is for stand among these lines. What is on the house needs neither. */
+create function private.gift_is_for(gift jsonb, lines jsonb) returns numeric
+  language sql immutable set search_path = '' as $$
+  select coalesce(sum(units), 0) from (
+    -- the dishes of a menu are one menu
+    select max(greatest(1, private.as_number(line -> 'cantidad'))) as units
+    from jsonb_array_elements(lines) with ordinality all_lines (line, place)
+    where not private.is_cancelled(line) and line -> 'es_regalo' is distinct from 'true' and not line ? 'club_meta'
+      and case gift ->> 'type'
+        when 'prize' then line ->> 'producto_id' = gift ->> 'product_id' and line ->> 'parent_menu_id' is null
+        else coalesce(line ->> 'menu_id' = gift ->> 'menu_id',
+          lower(regexp_replace(line ->> 'nombre', '^(medio\s+)?men[uúÚ]:\s*', '', 'i')) = lower(gift ->> 'nombre')) end
+    group by coalesce(line ->> 'parent_menu_id', place::text)
+  ) found
+$$;
+
+/**
+ * A free menu leaves the bill with its menu, and a prize with its dish: else it would pay for the others. One that was given
+ * before its dish was ordered goes on waiting for it.
+ */
+create function private.take_gifts_off(before public.comandas, now public.comandas) returns void
+  language plpgsql set search_path = '' as $$
+declare gone record;
+begin
+  for gone in
+    with unpaid as (
+      select * from public.comandas where sesion_id = before.sesion_id and not pagado and estado not in ('pagada', 'cancelada')
+    ), gifts as (
+      select id as placed, line -> 'club_meta' as gift, count(*) over same as given,
+        row_number() over (same order by creado_el desc, place desc) as newest
+      from unpaid, jsonb_array_elements(items) with ordinality all_lines (line, place)
+      where line @? '$ ? (@.es_club_discount == true).club_meta ? (@.type == "free_menu" || @.type == "prize")'
+        and private.is_owed(line)
+      window same as (partition by line #>> '{club_meta,type}', line #>> '{club_meta,menu_id}',
+        line #>> '{club_meta,nombre}', line #>> '{club_meta,product_id}')
+    )
+    select placed, array_agg(gift ->> 'clave') as keys from gifts
+    where newest <= least(
+      private.gift_is_for(gift, before.items)
+        - case when now.estado = 'cancelada' then 0 else private.gift_is_for(gift, now.items) end,
+      given - (select sum(private.gift_is_for(gift, private.owed_of(items))) from unpaid))
+    group by placed order by placed
+  loop
+    update public.comandas o set items = lines,
+      estado = case when lines @? '$[*] ? (@.estado_item != "cancelado" || !exists(@.estado_item))' then estado else 'cancelada' end
+    from (
+      select jsonb_agg(case when line -> 'club_meta' ->> 'clave' = any (gone.keys) then private.cancelled(line) else line end
+        order by place) as lines
+      from public.comandas, jsonb_array_elements(items) with ordinality all_lines (line, place) where id = gone.placed
+    ) without
+    where o.id = gone.placed;
+  end loop;
+end $$;

@@ -200,6 +200,59 @@ test('a full stamp card pays for its menu, and is full again when the menu is no
   expect(await card()).toMatchObject({ current_stamps: 0, total_redeemed_menus: 1 })
 })
 
+test('a free menu leaves with its menu and a prize with its dish; one whose dish is still to be ordered waits', async () => {
+  const menu = await add('menus', { nombre: 'Menú del día', precio_base: 21 })
+  const flan = await add('productos', { nombre: 'Flan', precio_base: 5, es_premio: true, puntos_coste: 60 })
+  await sql(`insert into menu_loyalty_cards (customer_id, restaurant_id, menu_id, menu_nombre, current_stamps)
+    values ('${member}', '${restaurant}', '${menu}', 'Menú del día', 9)`)
+  const has = async () =>
+    (
+      await sql<{ id: string; stamps: number; points: number }>(
+        `select c.id, current_stamps as stamps, puntos as points from menu_loyalty_cards c
+        join clientes on clientes.id = customer_id where customer_id = '${member}'`,
+      )
+    )[0]
+  const { id: p_tarjeta_id } = await has()
+  const course = (nombre: string, pase: number) =>
+    dish(nombre, 0, {
+      es_menu: true,
+      menu_id: menu,
+      menu_nombre: 'Menú del día',
+      parent_menu_id: 'uno',
+      pase,
+      precio_menu: 21,
+    })
+  const eaten = [course('Sopa', 1), course('Merluza', 2)]
+  const first = await order([...eaten, dish('Flan', 5, { producto_id: flan })])
+  const second = await order([dish('Vino', 30), dish('Flan', 5, { producto_id: flan })])
+  const due = async () => (await read()).pendiente
+  const off = (place: string, line: OrderLine) => takeOff(service, cashier, place, line)
+  const free = async () => redeem(await read(), { p_tipo: 'free_menu', p_tarjeta_id })
+  const prize = async () => redeem(await read(), { p_tipo: 'prize', p_producto_id: flan })
+
+  // they lie on the newest order
+  await free()
+  await prize()
+  expect([await due(), await has()]).toMatchObject([35, { stamps: 0, points: 40 }])
+  await off(first, dish('Flan', 5, { producto_id: flan }))
+  // there is another one for which it is
+  expect([await due(), await has()]).toMatchObject([30, { points: 40 }])
+  await off(second, dish('Flan', 5, { producto_id: flan }))
+  expect([await due(), await has()]).toMatchObject([30, { stamps: 0, points: 100 }])
+  await take(service, cashier, [first], {
+    que: 'invitar',
+    plato: { comanda_id: first, position: 0, line: eaten[0] },
+  })
+  expect([await due(), await has()]).toMatchObject([30, { stamps: 9 }])
+
+  // given before anybody has ordered what they are for
+  await free()
+  await prize()
+  await order([dish('Agua', 2), ...eaten.map(line => ({ ...line, parent_menu_id: 'dos' }))])
+  await off(second, dish('Vino', 30))
+  expect([await due(), await has()]).toMatchObject([0, { stamps: 0, points: 40 }])
+})
+
 // ---------------------------------------------------------------- earning
 
 test('a payment earns once, however often it is asked for, and only for whom the till showed', async () => {

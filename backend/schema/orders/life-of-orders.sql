@@ -143,6 +143,9 @@ begin
     perform private.hand_menu_prices_on(old, new);
   end if;
   perform private.give_benefits_back(private.benefits_gone_from(new));
+  if new.sesion_id is not null and not old.pagado then
+    perform private.take_gifts_off(old, new);
+  end if;
   return null;
 end $$;
 create trigger left_the_bill after update on public.comandas for each row
