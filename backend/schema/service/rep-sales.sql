@@ -102,13 +102,13 @@ $$;
 /**
  * The restaurants that were in the care of a rep as a month ended, or are so by now in the running one, as it was agreed then. Those
  * that pay count for the level, and each month brings a part of the price in the list, or of the negotiated one; who has paid for a
- * year brings nothing monthly.
+ * year brings nothing monthly. The bonus is all that the rep has earned with a restaurant, since it was first in this care.
  */
 create function private.clients_of(rep uuid, mes text) returns table (
   local_id uuid, nombre text, plan_suscripcion text, subscription_status text, periodo text, precio_mensual numeric,
   bonus_euros numeric, fecha_venta timestamptz, is_paying boolean, monthly numeric)
   language sql stable set search_path = '' as $$
-  select v.local_id, l.nombre, agreed.plan_vendido, state.then, agreed.periodo, agreed.precio_mensual, v.bonus_euros, v.fecha_venta,
+  select v.local_id, l.nombre, agreed.plan_vendido, state.then, agreed.periodo, agreed.precio_mensual, earned.bonus, earned.since,
     paying.yes,
     case when paying.yes and agreed.periodo = 'mensual' then coalesce(nullif(listed.price, 0), agreed.precio_mensual) else 0 end
   from private.all_sales v
@@ -119,6 +119,9 @@ create function private.clients_of(rep uuid, mes text) returns table (
     union all
     select v.plan_vendido, v.periodo, v.precio_mensual, 'infinity'
     order by hasta limit 1) agreed
+  cross join lateral (
+    select sum(own.bonus_euros) as bonus, min(own.fecha_venta) as since from private.all_sales own
+    where own.comercial_id = rep and own.local_id = v.local_id and not own.es_renovacion) earned
   left join public.planes p on p.nombre = agreed.plan_vendido
   cross join lateral (
     select coalesce((

@@ -351,6 +351,9 @@ test('the panel shows what the settlement of the month will be, and how far the 
   })
   const restaurants: string[] = []
   for (let sale = 0; sale < 11; sale++) restaurants.push(await sold(ana, '2026-01-10'))
+  // given to another one by mistake, it comes back with the bonus that it has brought
+  await assign(restaurants[1], await aRep('Berta'))
+  await assign(restaurants[1], ana)
   await sql(`update locales set subscription_status = 'past_due' where id = $1::text::uuid`, restaurants[0])
   expect(await figures()).toEqual({
     ventas: 11,
@@ -366,5 +369,5 @@ test('the panel shows what the settlement of the month will be, and how far the 
   })
   const [{ month }] = await sql<{ month: string }>('select private.month_of(now()) as month')
   await asOperator('generate_liquidacion', { p_mes: month })
-  expect(await amounts(month)).toEqual([expect.stringContaining('0 + 0 + 39.9 + 0 + 0 = 39.9 en_curso')])
+  expect((await amounts(month))[0]).toContain('0 + 0 + 39.9 + 0 + 0 = 39.9 en_curso')
 })
