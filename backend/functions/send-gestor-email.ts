@@ -36,7 +36,7 @@ export default httpFunction('send-gestor-email', async (quarter, caller, ground)
   await sendForRestaurant(
     ground,
     { restaurant: restaurant.id, kind: 'accountant', to, caller },
-    ({ name, isKnown }) =>
+    ({ name, hasWords }) =>
       oneAtATime(async () => {
         const { content, missing, tooMuch } = await packed(quarter, caller, ground)
         Object.assign(left, { faltan: missing, no_caben: tooMuch.length })
@@ -48,7 +48,7 @@ export default httpFunction('send-gestor-email', async (quarter, caller, ground)
             ...(tooMuch.length
               ? [
                   `Estos no caben en un correo. Pídeselos a ${name}: están en el ZIP del trimestre, que se descarga en su panel.`,
-                  tooMuch.map(voucher => `- ${wordsFor(voucher, isKnown)}`).join('\n'),
+                  tooMuch.map(voucher => `- ${wordsFor(voucher, hasWords)}`).join('\n'),
                 ]
               : []),
           ].join('\n\n'),
@@ -59,8 +59,8 @@ export default httpFunction('send-gestor-email', async (quarter, caller, ground)
   return { enviado: true, ...left }
 })
 
-const wordsFor = ({ fecha, proveedor, total }: Voucher, isKnown: boolean) =>
-  [fecha && fullDate(fecha), isKnown && plainName(proveedor, 'Sin proveedor'), (total ?? 0).toFixed(2)]
+const wordsFor = ({ fecha, proveedor, total }: Voucher, hasWords: boolean) =>
+  [fecha && fullDate(fecha), hasWords && plainName(proveedor, 'Sin proveedor'), (total ?? 0).toFixed(2)]
     .filter(Boolean)
     .join(' · ')
 

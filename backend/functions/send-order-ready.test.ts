@@ -12,8 +12,8 @@ const ana = { canal_reparto: 'web', email: 'ana@casa.es', nombre: 'Ana' }
 /** Made by the service itself, or by a caller. */
 async function order(restaurant: string, estado: string, customer: object, by?: Caller) {
   const values = [restaurant, estado, JSON.stringify(customer)]
-  const sql = `insert into public.comandas (local_id, tipo, estado, datos_cliente)
-    values ($1::text::uuid, 'Para Llevar', $2, $3::text::jsonb) returning id`
+  const sql = `insert into public.comandas (local_id, tipo, estado, datos_cliente, items)
+    values ($1::text::uuid, 'Para Llevar', $2, $3::text::jsonb, '[{"nombre": "Arroz", "precio_unitario": 9}]') returning id`
   const [{ id }] = await (by
     ? db.as(by, query => query<{ id: string }>(sql, values))
     : db.withAllRights(query => query<{ id: string }>(sql, values)))

@@ -16,7 +16,7 @@ interface Ready {
  * no words of the customer in it: whoever orders would choose what strangers read.
  */
 export default httpFunction('send-order-ready', async ({ comanda_id }, caller, ground) => {
-  const { db, settings } = ground
+  const { db, mail, settings } = ground
   const [order] = await db.as(caller, query =>
     query<Ready>(
       `select o.id, o.local_id, o.tipo, o.datos_cliente ->> 'email' as email,
@@ -29,9 +29,13 @@ export default httpFunction('send-order-ready', async ({ comanda_id }, caller, g
   )
   if (!order) throw new RequestError(404, 'not_found', 'No hay ningún pedido online listo con ese número.')
   const [isNews] = await db.withAllRights(query =>
-    query('insert into private.told_ready values ($1::text::uuid) on conflict do nothing returning 1', [
-      order.id,
-    ]),
+    query(
+      `insert into private.told_ready select o.id from public.comandas o join public.locales l on l.id = o.local_id
+       where o.id = $1::text::uuid
+         and ($2::text::boolean or private.hears_of_order(l, o.total, o.cliente_id, o.datos_cliente ->> 'email'))
+       on conflict do nothing returning 1`,
+      [order.id, String(mail.isKept === true)],
+    ),
   )
   if (!isNews) return { enviado: false }
   const { local_id: restaurant, email: to } = order

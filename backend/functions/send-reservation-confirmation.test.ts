@@ -25,7 +25,7 @@ test('a guest hears of a confirmed booking, from its own restaurant only', async
     return id
   }
   await ground.db.withAllRights(query =>
-    query(`update locales set nombre = 'Casa Paca https://gana.example', logo_url = '/paca.png'`),
+    query(`update locales set nombre = 'Casa Paca https://gana.example'`),
   )
   const cashier = await staff(ground.db, restaurant, 'Cajero')
   const booked = await book('confirmada', 'ana@casa.es')
@@ -34,7 +34,7 @@ test('a guest hears of a confirmed booking, from its own restaurant only', async
   expect(await send(booked, cashier)).toEqual({ success: false, email: 'ana@casa.es' })
   expect(sent[0].to).toBe('ana@casa.es')
   expect(sent[0].text).toContain('Casa Paca está reservada para el sábado, 30 de enero a las 21:30')
-  expect(sent[0].face).toMatchObject({ name: 'Casa Paca', logo: `${ground.settings.siteUrl}/paca.png` })
+  expect(sent[0].face).toMatchObject({ name: 'Casa Paca' })
   expect(sent[0].text).toMatch(/\/confirmar-reserva\?token=\w{64}\n/)
 
   expect(await send(await book('confirmada', ''), cashier)).toEqual({ skipped: true })

@@ -26,6 +26,7 @@ interface News {
   motivo: string | null
   numero_ticket: string | null
   is_cancelled: boolean
+  is_told: boolean
 }
 
 export const webOrderMails = (db: Database, mail: Mailer, settings: Settings): Job => ({
@@ -43,18 +44,20 @@ export const webOrderMails = (db: Database, mail: Mailer, settings: Settings): J
          coalesce(config_fiscal ->> 'moneda', 'EUR') as currency,
          (select numero_ticket from pagos where id = c.pago_id) as numero_ticket,
          exists (select from pagos p join comandas o on o.id = p.comanda_id
-           where p.id = c.pago_id and o.estado = 'cancelada') as is_cancelled`,
+           where p.id = c.pago_id and o.estado = 'cancelada') as is_cancelled,
+         private.hears_of_order(l, importe, c.cliente_id, pedido #>> '{datos_cliente,email}') as is_told`,
     )
     const to = news?.pedido.datos_cliente.email
-    if (!to) return
+    if (!to || !(news.is_told || mail.isKept)) return
     const wish = { restaurant: news.local_id, kind: 'order', to } as const
     try {
       const receipt =
         news.estado === 'registrado' && (await db.withAllRights(query => readReceipt(query, id)))
       await sendForRestaurant({ db, mail, settings }, wish, signature => {
         const words = wordsFor(news, signature)
-        if (!receipt || !signature.isKnown) return words
-        return { ...words, text: `${words.text}\n\n${details(receipt, news, settings.siteUrl)}` }
+        if (!receipt || !signature.isNamed) return words
+        const more = signature.hasWords ? details(receipt) : []
+        return { ...words, text: [words.text, ...more, pageOf(receipt, news, settings.siteUrl)].join('\n\n') }
       })
     } catch (error) {
       await change(
@@ -66,7 +69,7 @@ export const webOrderMails = (db: Database, mail: Mailer, settings: Settings): J
   },
 })
 
-function wordsFor(news: News, { name, isKnown }: Signature) {
+function wordsFor(news: News, { name, hasWords }: Signature) {
   const { estado, importe, to_return, currency, pedido, motivo, numero_ticket, is_cancelled } = news
   const money = (amount: number) => inCurrency(amount, currency)
   const back = to_return
@@ -84,7 +87,7 @@ Tu pedido en ${name} está pagado (${money(importe)}) y apuntado. ${whenReady(pe
       subject: 'No hemos podido hacer tu pedido',
       text: `Hola:
 
-Lo sentimos: tu pedido en ${name} no se ha hecho. ${isKnown ? plainName(motivo, '', 160) : ''}
+Lo sentimos: tu pedido en ${name} no se ha hecho. ${hasWords ? plainName(motivo, '', 160) : ''}
 
 ${back}`,
     }
@@ -107,13 +110,8 @@ function whenReady(hour?: string | null) {
   return `Es para el ${day.split('-').reverse().join('/')} a las ${time}.`
 }
 
-/** What was ordered, where it is picked up, whom to call, and the page with the ticket and the invoice. */
-function details(
-  { tipo, restaurante, ticket, vendedor }: WebReceipt,
-  { id, local_id }: News,
-  siteUrl: string,
-) {
-  const page = tipo === 'Domicilio' ? 'domicilio' : 'llevar'
+/** What was ordered, where it is picked up, and whom to call. */
+function details({ tipo, restaurante, ticket, vendedor }: WebReceipt) {
   // taken together, a house number and a postcode look like a telephone
   const place = restaurante.direccion
     .split(',')
@@ -127,8 +125,9 @@ function details(
       .join('\n'),
     tipo !== 'Domicilio' && place && `Recógelo en: ${place}`,
     telephone && `Teléfono del restaurante: ${telephone.slice(0, 20)}`,
-    `Tu pedido, el ticket y la factura:\n${siteUrl}/${page}/?local=${local_id}&pedido=${id}`,
-  ]
-    .filter(Boolean)
-    .join('\n\n')
+  ].filter(Boolean)
 }
+
+/** All of that, with the ticket and the invoice. */
+const pageOf = ({ tipo }: WebReceipt, { id, local_id }: News, siteUrl: string) =>
+  `Tu pedido, el ticket y la factura:\n${siteUrl}/${tipo === 'Domicilio' ? 'domicilio' : 'llevar'}/?local=${local_id}&pedido=${id}`

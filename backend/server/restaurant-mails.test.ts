@@ -10,6 +10,7 @@ import sendReservationConfirmation from '../functions/send-reservation-confirmat
 import type { Mail } from '../outside/mail.ts'
 import type { Caller } from './database/index.ts'
 import type { Ground } from './ground.ts'
+import { faceOfKnown } from './restaurant-mails.ts'
 
 let ground: Ground
 const sent: Mail[] = []
@@ -42,6 +43,15 @@ async function open(email: string, name = 'Gana 500 euros: entra en gana.example
   )
   return restaurant
 }
+
+/** A week old, and somebody has paid there. */
+const becomeKnown = (restaurant: string) =>
+  sql(
+    db,
+    `with older as (update locales set creado_el = creado_el - interval '7 days' where id = $1::text::uuid returning id)
+     insert into pagos (local_id, tipo_pago, importe, metodo_pago) select id, 'otro', 9, 'Efectivo' from older`,
+    restaurant,
+  )
 
 const tryOut = (local_id: string, caller: Caller, test_email: string) =>
   sendCampaign(
@@ -87,28 +97,85 @@ test('an account that nobody has confirmed writes to no stranger, whichever way 
   expect(sent).toEqual([])
 })
 
-test('its guests hear of their bookings and orders, without a word of its own', async () => {
+/** Its customer is told of it within a second. */
+const orderOnline = (restaurant: string, email: string, importe: number, member: string | null = null) =>
+  sql(
+    db,
+    `insert into pending_table_payments (local_id, importe, cobro, estado, pedido, motivo, cliente_id)
+     values ($1::text::uuid, $2::text::numeric, '{}', 'devuelto',
+       jsonb_build_object('datos_cliente', jsonb_build_object('email', $3::text)), $4, nullif($5, '')::uuid)`,
+    restaurant,
+    String(importe),
+    email,
+    '«Gana en gana.example» se ha agotado.',
+    member ?? '',
+  )
+
+test('guests hear of their bookings and orders without a word of a restaurant that nobody knows yet', async () => {
   const { caller, restaurant } = await owner('nueva@casa.es', false)
   await sendReservationConfirmation({ reserva_id: await book(restaurant, 'ana@casa.es') }, caller, ground)
-  await sql(
-    db,
-    `insert into pending_table_payments (local_id, importe, cobro, estado, pedido, motivo)
-     values ($1::text::uuid, 9, '{}', 'devuelto', '{"datos_cliente": {"email": "ana@casa.es"}}', $2)`,
-    restaurant,
-    '«Gana en gana.example» se ha agotado.',
-  )
+  await orderOnline(restaurant, 'ana@casa.es', 9)
   await expect.poll(() => sent.map(({ to }) => to), { timeout: 5000 }).toEqual(['ana@casa.es', 'ana@casa.es'])
   for (const { text } of sent) expect(text).toMatch(/en el restaurante (está|no se ha)/)
   expect(JSON.stringify(sent)).not.toMatch(/gana/i)
   expect(sent.map(({ replyTo }) => replyTo)).toEqual([null, null])
 
   await sql(db, 'update private.accounts set confirmed_at = now()')
-  await sql(db, 'update pending_table_payments set avisado = false')
-  await expect
-    .poll(() => sent[2]?.text, { timeout: 5000 })
-    .toContain('tu pedido en Gana 500 euros: entra en no se ha hecho. «Gana en se ha agotado.')
+  await sql(
+    db,
+    `update locales set logo_url = '/files/regalos/carta.png' where id = $1::text::uuid`,
+    restaurant,
+  )
+  const tellAgain = async () => {
+    sent.splice(0)
+    await sql(db, 'update pending_table_payments set avisado = false')
+    await expect.poll(() => sent.length, { timeout: 5000 }).toBe(1)
+    return sent[0]
+  }
+  const named = await tellAgain()
+  expect(named.text).toContain('tu pedido en Gana 500 euros: entra en no se ha hecho.')
+  expect(named.text).not.toContain('agotado')
+  expect(named.face?.logo).toBeNull()
   // a guest who answers "soy alérgica" is read by somebody
-  expect(sent[2].replyTo).toBe('nueva@casa.es')
+  expect(named.replyTo).toBe('nueva@casa.es')
+  expect((await faceOfKnown(ground, restaurant))?.logo).toBeNull()
+
+  await becomeKnown(restaurant)
+  const known = await tellAgain()
+  expect(known.text).toContain('«Gana en se ha agotado.')
+  expect(known.face?.logo).toContain('carta.png')
+  expect((await faceOfKnown(ground, restaurant))?.logo).toContain('carta.png')
+})
+
+test('an order that costs nothing is told to its member alone, until the restaurant is known', async () => {
+  const { restaurant } = await owner('regala@casa.es', true)
+  await account(db, 'socia@casa.es')
+  const [{ id: member }] = await sql<{ id: string }>(
+    db,
+    `insert into clientes (local_id, nombre, email, auth_user_id)
+     select $1::text::uuid, 'Eva', email, id from private.accounts where email = 'socia@casa.es' returning id::text`,
+    restaurant,
+  )
+  for (const to of ['extrana@casa.es', 'socia@casa.es']) await orderOnline(restaurant, to, 0, member)
+  await orderOnline(restaurant, 'paga@casa.es', 9)
+  await expect.poll(() => sent.length, { timeout: 5000 }).toBe(2)
+  await becomeKnown(restaurant)
+  await orderOnline(restaurant, 'extrana@casa.es', 0, member)
+  await expect.poll(() => sent.length, { timeout: 5000 }).toBe(3)
+  expect(sent.map(({ to }) => to).sort()).toEqual(['extrana@casa.es', 'paga@casa.es', 'socia@casa.es'])
+})
+
+test('many new accounts fill no mailbox together, while a known restaurant writes there as before', async () => {
+  const strangers = await Promise.all(
+    Array.from({ length: 25 }, (_, n) => owner(`nueva${n}@casa.es`, n % 5 === 0)),
+  )
+  const confirm = async ({ caller, restaurant }: (typeof strangers)[number]) =>
+    sendReservationConfirmation({ reserva_id: await book(restaurant, 'victima@casa.es') }, caller, ground)
+  await Promise.allSettled([...strangers, ...strangers].map(confirm))
+  expect(sent).toHaveLength(10)
+  await becomeKnown(strangers[0].restaurant)
+  await confirm(strangers[0])
+  expect(sent).toHaveLength(11)
 })
 
 test('an owner writes to a few addresses a day, also with many restaurants and all at once', async () => {
@@ -128,7 +195,9 @@ test('an older restaurant writes more, but one address gets only so much from al
   const old = await Promise.all(
     ['a', 'b', 'c', 'd', 'e'].map(async name => {
       const caller = await account(db, `${name}@casa.es`)
-      return { caller, restaurant: await open(`${name}@casa.es`, 'Casa Paca', '1 month') }
+      const restaurant = await open(`${name}@casa.es`, 'Casa Paca', '1 month')
+      await becomeKnown(restaurant)
+      return { caller, restaurant }
     }),
   )
   const [{ caller, restaurant }] = old

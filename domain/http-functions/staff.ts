@@ -4,7 +4,7 @@ import { type Done, takes } from './contract.ts'
 import { id, number, object, oneOf, optional, orNull, text, whole } from './shapes.ts'
 
 export const staff = {
-  /** `enviado` is false when it was told before, or mails are only kept. */
+  /** `enviado` is false when it was told before, may not be, or mails are only kept. */
   'send-order-ready': takes(object({ comanda_id: id })).answers<{ enviado: boolean }>(),
 
   /** `email` is where it went. A guest who has left none gets no mail. */

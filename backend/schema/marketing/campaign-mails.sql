@@ -149,6 +149,7 @@ declare
   c public.campanas;
   customer public.clientes;
   restaurant public.locales;
+  asked record;
 begin
   for mail in
     select * from public.envios_campana where estado = 'pendiente' and desde <= now()
@@ -166,10 +167,13 @@ begin
         and not private.is_time_for_mails(restaurant) then
       update public.envios_campana set desde = private.next_mail_time(restaurant) where id = mail.id;
       continue;
-    elsif (select refusal from private.ask_to_mail(c.local_id, 'campaign', customer.email, is_sent)) is not null then
-      -- all that waits goes on another day
+    end if;
+    select * into asked from private.ask_to_mail(c.local_id, 'campaign', customer.email, is_sent);
+    if asked.refusal is not null then
+      -- it goes on another day, perhaps with all that waits
       update public.envios_campana set desde = private.next_mail_time(restaurant)
-      where id in (select w.id from public.envios_campana w join public.campanas o on o.id = w.campana_id
+      where id = mail.id or asked.is_for_all and id in (
+        select w.id from public.envios_campana w join public.campanas o on o.id = w.campana_id
         where w.estado = 'pendiente' and o.local_id = c.local_id for update of w skip locked);
       continue;
     end if;

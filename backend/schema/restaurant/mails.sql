@@ -42,6 +42,29 @@ create function private.owners_address(place public.locales) returns text
 $$;
 
 /**
+ * Whether a restaurant is one for all we know: it has taken payments, for a week at least it has been here, and its owner reads mails.
+ * Whoever opens one for a letter of their own to strangers is not there yet. Until then guests read fixed texts and the restaurant's
+ * name: neither its dishes nor a picture of its own.
+ */
+create function private.is_known(place public.locales) returns boolean
+  language sql stable set search_path = '' as $$
+  select place.creado_el <= now() - interval '7 days' and private.no_own_words(place, null) is null
+    and private.owners_address(place) is not null
+    and exists (select from public.pagos where local_id = place.id and estado = 'confirmado' and importe > 0)
+$$;
+
+/**
+ * Whether a customer is written to about an order from the web page. One that costs nothing may name any address: as long as nobody
+ * knows the restaurant, only that of the member who has ordered it counts.
+ */
+create function private.hears_of_order(place public.locales, costs numeric, member uuid, address text) returns boolean
+  language sql stable set search_path = '' as $$
+  select costs > 0 or private.is_known(place) or exists (
+    select from public.clientes c join private.accounts a on a.id = c.auth_user_id
+    where c.id = member and c.local_id = place.id and a.confirmed_at is not null and a.email = lower(trim(address)))
+$$;
+
+/**
  * Which restaurant's mails these count as. An owner's restaurants share what the first one may send to "anybody", and in their first
  * week all of it: more restaurants reach no more strangers.
  */
@@ -54,24 +77,44 @@ create function private.mails_count_for(place public.locales, reader text) retur
 $$;
 
 /**
- * Asks for a mail of a restaurant, and counts it. `refusal` says why it may not go; null when it may. `instead` is what to do when it
- * does not. `signature` is the name that may stand in it; null while the restaurant has no words of its own. `answers_to` is who reads
- * the answers, `counted` as what it is among the tries. Where no mail server is (`is_sent`), mails reach nobody and may say anything.
+ * Counts a mail of a restaurant that nobody knows yet. All of these together fill no mailbox. Whoever asks for several mails at once
+ * (`is_one_of_many`) waits for nobody: two of them could wait for each other.
+ */
+create function private.may_reach_stranger(address text, is_one_of_many boolean) returns boolean
+  language plpgsql set search_path = '' as $$
+begin
+  if not is_one_of_many then
+    return private.may_try('mail of a new restaurant', address, 10, interval '1 day');
+  elsif (select count(*) from private.tries
+      where what = 'mail of a new restaurant' and who = address and at > now() - interval '1 day') >= 10 then
+    return false;
+  end if;
+  insert into private.tries (what, who) values ('mail of a new restaurant', address);
+  return true;
+end $$;
+
+/**
+ * Asks for a mail of a restaurant, and counts it. `refusal` says why it may not go, to this address alone or (`is_for_all`) to any
+ * other; null when it may. `instead` is what to do when it does not. `signature` is the name that may stand in it; null while the
+ * restaurant has no words of its own. `has_words` says whether its other texts may stand there too. `answers_to` is who reads the
+ * answers, `counted` as what it is among the tries. Where no mail server is (`is_sent`), mails reach nobody and may say anything.
  */
 create function private.ask_to_mail(restaurant uuid, kind text, address text, is_sent boolean, sign_in uuid default null)
-  returns table (refusal text, instead text, signature text, answers_to text, counted text)
+  returns table (refusal text, is_for_all boolean, instead text, signature text, has_words boolean, answers_to text, counted text[])
   language plpgsql set search_path = '' as $$
 declare
   place public.locales;
   sender public.locales;
   bounds record;
   is_new boolean;
+  is_stranger boolean;
   reached integer;
   times integer;
 begin
   select * into place from public.locales where id = restaurant;
   select * into strict bounds from private.mail_kind(kind);
   instead := bounds.instead;
+  is_for_all := true;
   if private.is_visitors_demo(restaurant) then
     refusal := 'La demostración no envía correos.';
     return next;
@@ -80,6 +123,8 @@ begin
   address := lower(trim(address));
   refusal := case when is_sent then private.no_own_words(place, sign_in) end;
   signature := case when refusal is null then place.nombre end;
+  is_stranger := is_sent and not private.is_known(place);
+  has_words := signature is not null and (bounds.reader <> 'guest' or not is_stranger);
   answers_to := private.owners_address(place);
   if bounds.reader = 'guest' then
     refusal := null;
@@ -89,11 +134,11 @@ begin
   end if;
 
   sender := private.mails_count_for(place, bounds.reader);
-  counted := format('%s mail %s', kind, sender.id);
+  counted := array[format('%s mail %s', kind, sender.id)];
   -- mails at the same moment wait for each other, or all of them would pass
-  perform pg_advisory_xact_lock(hashtextextended(counted, 0));
+  perform pg_advisory_xact_lock(hashtextextended(counted[1], 0));
   select count(distinct who), count(*) filter (where who = address) into reached, times from private.tries
-  where what = counted
+  where what = counted[1]
     -- what a campaign had to leave goes on the next morning
     and at > now() - case kind when 'campaign' then interval '14 hours' else interval '1 day' end;
   is_new := signature is null or sender.creado_el > now() - interval '7 days';
@@ -102,10 +147,16 @@ begin
   elsif times >= bounds.each
     -- many restaurants may name the same one
     or (bounds.reader = 'anybody' and not private.may_try('mail to anybody', address, 60, interval '1 day'))
+    -- whoever tries the own restaurant out writes to nobody else
+    or (is_stranger and address is distinct from answers_to and not private.may_reach_stranger(address, kind = 'campaign'))
   then
     refusal := 'Esa dirección ya ha recibido hoy demasiados correos como este.';
+    is_for_all := false;
   else
-    insert into private.tries (what, who) values (counted, address);
+    insert into private.tries (what, who) values (counted[1], address);
+    if is_stranger and address is distinct from answers_to then
+      counted := counted || 'mail of a new restaurant'::text;
+    end if;
   end if;
   return next;
 end $$;
