@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { inField, typedNumber } from './typed-number.ts'
+import { inField, typedNumber, typedUnitPrice, unitPriceInField } from './typed-number.ts'
 
 test.each<[string, number | undefined, decimals?: number]>([
   ['12', 12],
@@ -37,3 +37,15 @@ test.each([0, 12, 1250, 9.5, 9.125, 0.125, 1250.125, 9.1255, -1.125])(
   '%d is still %d when its form is saved',
   number => expect(typedNumber(inField(number))).toBe(number),
 )
+
+test.each([
+  ['1,950', 1.95, 1950],
+  ['2.500', 2.5, 2500],
+  ['1.250,50', 1250.5, 1250.5],
+  ['0,0125', 0.0125, 0.0125],
+  ['12.500.000', 12_500_000, 12_500_000],
+])('a kilo for %j costs %d, in pesos %d', (text, euros, pesos) => {
+  expect([typedUnitPrice(text), typedUnitPrice(text, 0)]).toEqual([euros, pesos])
+  expect(typedUnitPrice(unitPriceInField(euros))).toBe(euros)
+  expect(typedUnitPrice(unitPriceInField(pesos, 0), 0)).toBe(pesos)
+})

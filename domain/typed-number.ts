@@ -20,5 +20,14 @@ export function typedNumber(text: string, decimals = 2): number | undefined {
 /** In a kitchen "1,500" is a kilo and a half. */
 export const typedQuantity = (text: string) => typedNumber(text, 3)
 
+/**
+ * The price of a kilo, a litre or a napkin, which invoices write with more decimals than money has: "1,950" is not quite two euros.
+ * Where money has no cents, "2.500" is two and a half thousand.
+ */
+export const typedUnitPrice = (text: string, decimals = 2) => typedNumber(text, decimals && 3)
+
+/** Such a price as it stands in a field. */
+export const unitPriceInField = (value: number, decimals = 2) => (decimals ? String(value) : inField(value))
+
 /** A stored number as it stands in a field, where it is read as the same: a fraction in thousandths is none in thousands. */
 export const inField = (value: number) => String(value).replace(/\.\d{3}$/, '$&0')

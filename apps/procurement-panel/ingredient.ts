@@ -1,6 +1,5 @@
 /** The dialog "Nuevo Producto": an ingredient, how it is bought and how recipes measure it. */
 import { html } from 'lit-html'
-import { roundMoney } from '../../domain/money.ts'
 import { purchaseUnit, recipeUnitOf } from '../../domain/supplier-invoices.ts'
 import { inField } from '../../domain/typed-number.ts'
 import { currency } from '../shared/currency.ts'
@@ -15,6 +14,9 @@ import {
   openForm,
   saveRow,
   text,
+  unitPriceField,
+  unitPriceIn,
+  unitPriceText,
 } from '../shared/kit/index.ts'
 import { type Ingredient, loadProcurementData, page } from './data.ts'
 
@@ -43,7 +45,7 @@ const valuesOf = (row: Ingredient) => ({
   unidad_compra: purchaseUnit(row.unidad_compra),
   unidad_receta: row.unidad_receta ?? 'Ud',
   factor: inField(row.factor_conversion),
-  precio: inField(row.precio_referencia),
+  precio: unitPriceText(row.precio_referencia),
 })
 
 function fields(form: Form<typeof blank>) {
@@ -67,7 +69,7 @@ function fields(form: Form<typeof blank>) {
     </div>
     <div class="grid grid-cols-2 gap-4">
       ${numberField(form, 'factor', { label: 'Factor Conv.', most: 1_000_000 })}
-      ${numberField(form, 'precio', { label: `Precio Ref. (${currency().symbol})`, placeholder: '0' })}
+      ${unitPriceField(form, 'precio', { label: `Precio Ref. (${currency().symbol})`, placeholder: '0' })}
     </div>
     <p class="text-sm opacity-75">Factor: Cuántas uds. de receta hay en 1 de compra (Ej: 1Kg = 1000g).</p>`
 }
@@ -89,11 +91,8 @@ const save = ({ id, values }: Form<typeof blank>, row?: Ingredient) =>
     unidad_compra: values.unidad_compra,
     unidad_receta: values.unidad_receta,
     factor_conversion: numberIn(values.factor) || 1,
-    precio_referencia: priceIn(values.precio),
+    precio_referencia: unitPriceIn(values.precio),
   })
-
-/** Of a gram or a napkin it has more decimals than money has. */
-export const priceIn = (typed: string) => roundMoney(numberIn(typed), 4)
 
 /** The dialog's own buttons do the same. */
 export const ingredientHandlers = {

@@ -1,14 +1,13 @@
 /** The catalogue of ingredients: how they are bought, what they cost and how much is left. */
 import { html, nothing } from 'lit-html'
-import { inField } from '../../../domain/typed-number.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
-import { searchField } from '../../shared/kit/index.ts'
+import { searchField, unitPriceIn, unitPriceText } from '../../shared/kit/index.ts'
 import { tableView } from '../../shared/kit/table.ts'
 import { type Ingredient, ingredients, stockOf } from '../data.ts'
 import { heading } from '../frame.ts'
-import { ingredientHandlers, openIngredient, priceIn } from '../ingredient.ts'
+import { ingredientHandlers, openIngredient } from '../ingredient.ts'
 import { initProcurementPage } from '../start.ts'
 import { openInvoiceScanner, scannerHandlers } from './scanner.ts'
 
@@ -65,17 +64,17 @@ const priceField = (row: Ingredient) => html`<input
   inputmode="decimal"
   autocomplete="off"
   aria-label="Precio de ${row.nombre}"
-  .value=${inField(row.precio_referencia)}
+  .value=${unitPriceText(row.precio_referencia)}
   @focus=${({ target }: Event) => (target as HTMLInputElement).select()}
   @change=${async ({ target }: Event) => {
     const field = target as HTMLInputElement
-    if (!(await updatePrice(row.id, field.value))) field.value = inField(row.precio_referencia)
+    if (!(await updatePrice(row.id, field.value))) field.value = unitPriceText(row.precio_referencia)
   }}
 />`
 
 /** Answers whether it is stored; why not is told here. */
 async function updatePrice(id: string, typed: string) {
-  const precio_referencia = priceIn(typed)
+  const precio_referencia = unitPriceIn(typed)
   const { error } =
     precio_referencia >= 0
       ? await backendClient.from('ingredientes').update({ precio_referencia }).eq('id', id)

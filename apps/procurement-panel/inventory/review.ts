@@ -7,14 +7,13 @@ import {
   ingredientsOf,
   type ReviewedLine,
 } from '../../../domain/supplier-invoices.ts'
-import { inField } from '../../../domain/typed-number.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
+import { unitPriceIn, unitPriceText } from '../../shared/kit/index.ts'
 import { table } from '../../shared/kit/table.ts'
 import { ingredients } from '../data.ts'
-import { priceIn } from '../ingredient.ts'
 
 interface Row {
   id: string
@@ -37,7 +36,7 @@ export const newReview = (lines: InvoiceLine[], isTrial: boolean): Review => ({
 })
 
 export const reviewed = ({ rows }: Review): ReviewedLine[] =>
-  rows.map(({ typed, ...row }) => ({ ...row, price: Math.max(0, priceIn(typed ?? '') || 0) }))
+  rows.map(({ typed, ...row }) => ({ ...row, price: Math.max(0, unitPriceIn(typed ?? '') || 0) }))
 
 export function reviewTable(review: Review) {
   const catalogue = ingredients.rows ?? []
@@ -66,8 +65,8 @@ export function reviewTable(review: Review) {
     inputmode="decimal"
     autocomplete="off"
     aria-label="Precio de ${line.name}"
-    placeholder=${hasUnitOf(line, target) ? inField(line.price) : `por ${target.unidad_compra || 'Ud'}`}
-    .value=${row.typed ?? (hasUnitOf(line, target) ? inField(line.price) : '')}
+    placeholder=${hasUnitOf(line, target) ? unitPriceText(line.price) : `por ${target.unidad_compra || 'Ud'}`}
+    .value=${row.typed ?? (hasUnitOf(line, target) ? unitPriceText(line.price) : '')}
     @input=${({ target }: Event) => {
       row.typed = (target as HTMLInputElement).value
     }}

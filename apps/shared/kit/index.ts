@@ -51,7 +51,16 @@ export { amount, choice, choices, explained, longText, text, toggle } from './fi
 export { change, type Form, newForm, openForm, submits } from './form.ts'
 export { agreesToLose, askAbout, mayLeave } from './leaving.ts'
 export { listView, newList, orderChoice, searchField } from './list.ts'
-export { amountIn, numberField, numberIn, numberInput, percentageIn } from './number-field.ts'
+export {
+  amountIn,
+  numberField,
+  numberIn,
+  numberInput,
+  percentageIn,
+  unitPriceField,
+  unitPriceIn,
+  unitPriceText,
+} from './number-field.ts'
 export { chosenFile, drawnSmall, inBase64, photo, picture, storeFile } from './picture.ts'
 export { deleteRow, saveRow } from './rows.ts'
 export { less, more } from './step.ts'

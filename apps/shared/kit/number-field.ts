@@ -1,7 +1,7 @@
 /** Amounts, percentages and other numbers in fields: wherever they are typed, they are read alike. */
 import { html, nothing } from 'lit-html'
 import { roundMoney } from '../../../domain/money.ts'
-import { typedNumber } from '../../../domain/typed-number.ts'
+import { typedNumber, typedUnitPrice, unitPriceInField } from '../../../domain/typed-number.ts'
 import { currency } from '../currency.ts'
 import { type Holding, text } from './fields.ts'
 import type { Form } from './form.ts'
@@ -12,6 +12,12 @@ export const numberIn = (typed: string) =>
 
 /** Money that somebody gives: what is no number counts as nothing. */
 export const amountIn = (typed: string) => roundMoney(Math.max(0, numberIn(typed) || 0), currency().decimals)
+
+/** The price of one kilo, litre or piece, with up to four decimals. */
+export const unitPriceIn = (typed: string) =>
+  typed.trim() ? roundMoney(typedUnitPrice(typed, currency().decimals) ?? Number.NaN, 4) : 0
+
+export const unitPriceText = (price: number) => unitPriceInField(price, currency().decimals)
 
 export const percentageIn = (typed: string) => Math.min(100, Math.max(0, numberIn(typed) || 0))
 
@@ -27,23 +33,31 @@ interface NumberField {
   most?: number
   whole?: boolean
   atOnce?: boolean
+  /** How what is typed is understood. */
+  read?: (typed: string) => number
 }
 
 export const numberField = <Values>(
   form: Form<Values>,
   name: Holding<Values, string>,
-  { least = 0, most = largest(), whole = false, ...field }: NumberField,
+  { least = 0, most = largest(), whole = false, read = numberIn, ...field }: NumberField,
 ) =>
   text(form, name, {
     ...field,
     keyboard: whole ? 'numeric' : 'decimal',
     check(typed) {
-      const number = numberIn(typed)
+      const number = read(typed)
       if (Number.isNaN(number) || (whole && !Number.isInteger(number))) return 'Escribe un número.'
       // 0 stands for the usual value, like an empty field
       return number && (number < least || number > most) ? `Entre ${least} y ${most}.` : undefined
     },
   })
+
+export const unitPriceField = <Values>(
+  form: Form<Values>,
+  name: Holding<Values, string>,
+  field: NumberField,
+) => numberField(form, name, { ...field, read: unitPriceIn })
 
 interface NumberInput {
   id?: string

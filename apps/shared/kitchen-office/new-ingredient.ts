@@ -3,7 +3,7 @@ import { html } from 'lit-html'
 import { typedQuantity } from '../../../domain/typed-number.ts'
 import { currency } from '../currency.ts'
 import { icon } from '../icon.ts'
-import { busyLabel, newForm, openForm, saveRow, text } from '../kit/index.ts'
+import { busyLabel, newForm, openForm, saveRow, text, unitPriceField, unitPriceIn } from '../kit/index.ts'
 import { showToast } from '../toast.ts'
 import { suggestMermaIA } from './assistant/waste.ts'
 import { loadRecipes } from './data.ts'
@@ -22,12 +22,7 @@ export async function openAddIngredienteGlobal() {
         capitals: 'sentences',
         most: 200,
       }),
-      text(form, 'coste', {
-        label: `Coste/unidad (${currency().symbol})`,
-        required: missing,
-        keyboard: 'decimal',
-        check: number,
-      }),
+      unitPriceField(form, 'coste', { label: `Coste/unidad (${currency().symbol})`, required: missing }),
       text(form, 'unidad', { label: 'Unidad (kg, l, ud)', capitals: 'none', most: 30 }),
       text(form, 'merma', {
         label: 'Merma (%)',
@@ -45,7 +40,7 @@ export async function openAddIngredienteGlobal() {
         id: form.id,
         local_id: office.restaurantId,
         nombre,
-        coste_unidad: Math.max(0, typedQuantity(coste) ?? 0),
+        coste_unidad: unitPriceIn(coste),
         unidad_medida: unidad,
         merma_pct: Math.min(99, Math.max(0, typedQuantity(merma) ?? 0)),
       })
