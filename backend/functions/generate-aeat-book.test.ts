@@ -170,6 +170,20 @@ test('the accountant gets them by mail, at the address of the settings and with 
   expect(strFromU8(files['LEEME.txt'])).toMatch(/SIN FECHA.*\n {2}- Sin fecha: 12\.10 €/)
   const names = Object.keys(files)
   expect(names).toContain(`soportes_Q${quarter.trimestre}_${quarter.anio}/${today}_Harinas_30.00.pdf`)
+
+  const small = {
+    ...ground,
+    mail: {
+      async send(mail: Mail) {
+        if (Number(mail.attachments?.[0].content.length) > 5_000_000) throw new Error('552 too large')
+        sent.push(mail)
+      },
+    },
+  }
+  expect(await sendGestorEmail({ local_id: restaurant, ...quarter }, manager, small)).toMatchObject({
+    no_caben: 4,
+  })
+  expect(Object.keys(unzipSync(sent[1].attachments?.[0].content ?? new Uint8Array()))).toHaveLength(5)
   await sql(`delete from facturas_gastos where local_id = '${restaurant}' and proveedor ~ 'Bodega|Harinas'`)
   expect(names.filter(name => name.includes('_125') || name.includes('Ajena'))).toEqual([
     `soportes_Q${quarter.trimestre}_${quarter.anio}/${today}_L_cteos_125.50.jpg`,
@@ -177,6 +191,6 @@ test('the accountant gets them by mail, at the address of the settings and with 
   ])
 
   await expect(send(await staff(db, restaurant, 'Cajero'))).rejects.toThrow('permiso')
-  for (let more = 1; more < 10; more++) await send()
+  for (let more = 2; more < 10; more++) await send()
   await expect(send()).rejects.toThrow('demasiados correos')
 })

@@ -8,7 +8,7 @@ import type { Caller, Database } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'
 import type { Ground } from '../server/ground.ts'
 import { httpFunction } from '../server/http-function.ts'
-import { sendForRestaurant } from '../server/restaurant-mails.ts'
+import { type Signature, sendForRestaurant } from '../server/restaurant-mails.ts'
 import { booksOf, type Quarter } from './generate-aeat-book.ts'
 
 /** Most mail servers take 25 MB, and a mail writes a file a third longer. */
@@ -31,32 +31,42 @@ export default httpFunction('send-gestor-email', async (quarter, caller, ground)
   const { to } = restaurant
   if (!to) throw new RequestError(400, 'no_address', 'Falta el email del gestor.')
   if (!settings.mailUrl) return { enviado: false }
-  const { anio, trimestre } = quarter
+  const wish = { restaurant: restaurant.id, kind: 'accountant', to, caller } as const
   const left = { faltan: 0, no_caben: 0 }
-  await sendForRestaurant(
-    ground,
-    { restaurant: restaurant.id, kind: 'accountant', to, caller },
-    ({ name, hasWords }) =>
+  const send = (room: number) =>
+    sendForRestaurant(ground, wish, signature =>
       oneAtATime(async () => {
-        const { content, missing, tooMuch } = await packed(quarter, caller, ground)
+        const { content, missing, tooMuch } = await packed(quarter, room, caller, ground)
         Object.assign(left, { faltan: missing, no_caben: tooMuch.length })
-        return {
-          subject: `Cierre Q${trimestre} ${anio} de ${name}`,
-          text: [
-            'Hola:',
-            `Aquí tienes los libros de IVA de ${name} del trimestre ${trimestre} de ${anio}, con los documentos originales.`,
-            ...(tooMuch.length
-              ? [
-                  `Estos no caben en un correo. Pídeselos a ${name}: están en el ZIP del trimestre, que se descarga en su panel.`,
-                  tooMuch.map(voucher => `- ${wordsFor(voucher, hasWords)}`).join('\n'),
-                ]
-              : []),
-          ].join('\n\n'),
-          attachments: [{ filename: packageName(anio, trimestre), content }],
-        }
+        return mailOf(quarter, signature, content, tooMuch)
       }),
-  )
+    )
+  await send(largest).catch(error => {
+    if (error.code !== 'not_sent') throw error
+    // this mail server takes less than most do: the books go alone
+    return send(0)
+  })
   return { enviado: true, ...left }
+})
+
+const mailOf = (
+  { anio, trimestre }: Quarter,
+  { name, hasWords }: Signature,
+  content: Buffer,
+  tooMuch: Voucher[],
+) => ({
+  subject: `Cierre Q${trimestre} ${anio} de ${name}`,
+  text: [
+    'Hola:',
+    `Aquí tienes los libros de IVA de ${name} del trimestre ${trimestre} de ${anio}, con los documentos originales.`,
+    ...(tooMuch.length
+      ? [
+          `Estos no caben en un correo. Pídeselos a ${name}: están en el ZIP del trimestre, que se descarga en su panel.`,
+          tooMuch.map(voucher => `- ${wordsFor(voucher, hasWords)}`).join('\n'),
+        ]
+      : []),
+  ].join('\n\n'),
+  attachments: [{ filename: packageName(anio, trimestre), content }],
 })
 
 const wordsFor = ({ fecha, proveedor, total }: Voucher, hasWords: boolean) =>
@@ -65,9 +75,9 @@ const wordsFor = ({ fecha, proveedor, total }: Voucher, hasWords: boolean) =>
     .join(' · ')
 
 /** The books always go, and with them as many documents as there is room for. */
-async function packed(quarter: Quarter, caller: Caller, ground: Ground) {
+async function packed(quarter: Quarter, most: number, caller: Caller, ground: Ground) {
   const { sums, vouchers, books } = await booksOf(quarter, caller, ground)
-  let room = largest - books.recibidas.length - books.emitidas.length - books.resumen.length
+  let room = most - books.recibidas.length - books.emitidas.length - books.resumen.length
   const fitting = new Set<Voucher>()
   const stored = vouchers.filter(({ bytes }) => bytes !== null)
   for (const voucher of stored.toSorted((one, other) => Number(one.bytes) - Number(other.bytes))) {
