@@ -129,6 +129,8 @@ test('an invoice brings ingredients and prices, and a recipe of them its price',
   await page.getByText('La dirección de la foto empieza por').waitFor()
   const buffer = await page.screenshot({ type: 'jpeg' })
   await page.getByLabel('Carrete').setInputFiles({ name: 'pan.jpg', mimeType: 'image/jpeg', buffer })
+  // it takes the place of the address
+  await expect.poll(() => page.getByLabel('Dirección de la foto').inputValue()).toBe('')
   expect(await said(page, () => press(page, 'Guardar'))).toBe('Receta guardada con éxito')
   expect(await sql('select imagen_url from recetas where local_id = $1::text::uuid', id)).toEqual([
     { imagen_url: expect.stringContaining(`/files/productos/${id}/recetas/`) },
