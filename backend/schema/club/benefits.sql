@@ -72,16 +72,19 @@ $$;
 
 -- ---------------------------------------------------------------- gifts for a dish
 
-/** How many of what a free menu or a prize is for stand among these lines. What is on the house needs neither. */
-create function private.gift_is_for(gift jsonb, lines jsonb) returns numeric
+/**
+ * How many of what a free menu or a prize is for stand among these lines. What is on the house needs neither. A guest with a phone
+ * has chosen the very menu: its id ends with the key of the benefit.
+ */
+create function private.gift_is_for(gift jsonb, is_chosen boolean, lines jsonb) returns numeric
   language sql immutable set search_path = '' as $$
   select coalesce(sum(units), 0) from (
     -- the dishes of a menu are one menu
     select max(greatest(1, private.as_number(line -> 'cantidad'))) as units
     from jsonb_array_elements(lines) with ordinality all_lines (line, place)
     where not private.is_cancelled(line) and line -> 'es_regalo' is distinct from 'true' and not line ? 'club_meta'
-      and case gift ->> 'type'
-        when 'prize' then line ->> 'producto_id' = gift ->> 'product_id' and line ->> 'parent_menu_id' is null
+      and case when is_chosen then line ->> 'parent_menu_id' like '%' || (gift ->> 'clave')
+        when gift ->> 'type' = 'prize' then line ->> 'producto_id' = gift ->> 'product_id' and line ->> 'parent_menu_id' is null
         else coalesce(line ->> 'menu_id' = gift ->> 'menu_id',
           lower(regexp_replace(line ->> 'nombre', '^(medio\s+)?men[uúÚ]:\s*', '', 'i')) = lower(gift ->> 'nombre')) end
     group by coalesce(line ->> 'parent_menu_id', place::text)
@@ -99,20 +102,24 @@ begin
   for gone in
     with unpaid as (
       select * from public.comandas where sesion_id = before.sesion_id and not pagado and estado not in ('pagada', 'cancelada')
-    ), gifts as (
-      select id as placed, line -> 'club_meta' as gift, count(*) over same as given,
-        row_number() over (same order by creado_el desc, place desc) as newest
+    ), lying as (
+      select id as placed, creado_el, place, line -> 'club_meta' as gift,
+        private.gift_is_for(line -> 'club_meta', true, before.items) > 0 or exists (
+          select from unpaid u where private.gift_is_for(line -> 'club_meta', true, u.items) > 0) as is_chosen
       from unpaid, jsonb_array_elements(items) with ordinality all_lines (line, place)
       where line @? '$ ? (@.es_club_discount == true).club_meta ? (@.type == "free_menu" || @.type == "prize")'
         and private.is_owed(line)
-      window same as (partition by line #>> '{club_meta,type}', line #>> '{club_meta,menu_id}',
-        line #>> '{club_meta,nombre}', line #>> '{club_meta,product_id}')
+    ), gifts as (
+      select *, count(*) over same as given, row_number() over (same order by creado_el desc, place desc) as newest
+      from lying
+      window same as (partition by case when is_chosen then gift ->> 'clave' end, gift ->> 'type', gift ->> 'menu_id',
+        gift ->> 'nombre', gift ->> 'product_id')
     )
     select placed, array_agg(gift ->> 'clave') as keys from gifts
     where newest <= least(
-      private.gift_is_for(gift, before.items)
-        - case when now.estado = 'cancelada' then 0 else private.gift_is_for(gift, now.items) end,
-      given - (select sum(private.gift_is_for(gift, private.owed_of(items))) from unpaid))
+      private.gift_is_for(gift, is_chosen, before.items)
+        - case when now.estado = 'cancelada' then 0 else private.gift_is_for(gift, is_chosen, now.items) end,
+      given - (select sum(private.gift_is_for(gift, is_chosen, private.owed_of(items))) from unpaid))
     group by placed order by placed
   loop
     update public.comandas o set items = lines,

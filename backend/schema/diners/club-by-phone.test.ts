@@ -313,10 +313,17 @@ test('a full stamp card pays for one menu, and is full again when that leaves th
   expect(await stamps()).toEqual({ current_stamps: 0, total_redeemed_menus: 1 })
   await remove(eva, rows[free.indexOf(true)])
   expect(await stamps()).toEqual({ current_stamps: 9, total_redeemed_menus: 0 })
-  expect(await eatMenu(randomUUID())).toBe(true)
+  const chosen = randomUUID()
+  expect(await eatMenu(chosen)).toBe(true)
   await send(eva)
   expect(await due()).toBe(30)
   expect(await stamps()).toEqual({ current_stamps: 0, total_redeemed_menus: 1 })
+  // the waiter takes off just this one, and the other guests pay for theirs
+  await sql(`update comandas o set items = (select jsonb_agg(case when line ->> 'parent_menu_id' = '${chosen}'
+      then line || '{"estado_item": "cancelado"}' else line end) from jsonb_array_elements(items) line)
+    where local_id = '${restaurant}'`)
+  expect(await due()).toBe(30)
+  expect(await stamps()).toEqual({ current_stamps: 9, total_redeemed_menus: 0 })
 })
 
 test('whatever two phones of one member, other guests and a till do at once, no cent is lost or made', async () => {
