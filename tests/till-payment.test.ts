@@ -162,4 +162,10 @@ test('cash opens the drawer, unless the office has switched that off', async () 
   // whoever needs it still gets it open
   await press('Cajón')
   await expect.poll(opened).toBe(before + 2)
+
+  // where no printer is known, nobody knows of a drawer
+  const heardAgain = till.waitForResponse('**/rest/locales?*')
+  await sql(`update locales set config_impresoras = '{}'`)
+  await heardAgain
+  expect(await payInCash(13)).toBe(0)
 })

@@ -133,8 +133,13 @@ const printBill = (till: Page) =>
     printTicket({ title: 'PROFORMA', table: '5', lines: [{ nombre: 'Paella', precio_unitario: 12.5 }] })
   })
 
-test('a till prints its receipts on the printer that was set up there, whatever was known of it', async () => {
+test('a till prints its receipts at the bar until a printer is set up there, whatever was known of it', async () => {
   const [till] = tills
+  await printBill(till)
+  await expect.poll(() => ticketsWith('Paella')).toMatchObject([{ printer: 'barra' }])
+  await till.getByRole('button', { name: 'Cajón' }).tap()
+  await expect.poll(() => ticketsWith('Se abre el cajón')).toMatchObject([{ printer: 'barra' }])
+
   await till.evaluate(() => {
     ;(globalThis as unknown as { openTerminalSetupModal: () => void }).openTerminalSetupModal()
   })
@@ -143,9 +148,9 @@ test('a till prints its receipts on the printer that was set up there, whatever 
   const printers = () => sql('select nombre, impresora_ip from terminales where impresora_ip is not null')
   await expect.poll(printers).toEqual([{ nombre: 'Caja 1', impresora_ip: '/impresora/mostrador' }])
   await printBill(till)
-  await expect.poll(() => ticketsWith('Paella')).toMatchObject([{ printer: 'mostrador' }])
+  await expect.poll(() => ticketsWith('Paella')).toMatchObject([{ printer: 'mostrador' }, {}])
   await till.getByRole('button', { name: 'Cajón' }).tap()
-  await expect.poll(() => ticketsWith('Se abre el cajón')).toMatchObject([{ printer: 'mostrador' }])
+  await expect.poll(() => ticketsWith('Se abre el cajón')).toMatchObject([{ printer: 'mostrador' }, {}])
 })
 
 test('an order that was paid without a ticket gets one, which can be taken back', async () => {

@@ -6,7 +6,7 @@ import { unansweredPayment } from '../../shared/dining-room/unanswered-payment.t
 import { icon } from '../../shared/icon.ts'
 import { modal, openLayer } from '../../shared/kit/index.ts'
 import { giveUpBagPaper, reserveBagPaper } from '../printing/takeaway-tickets.ts'
-import { opensForCash } from '../printing/terminal.ts'
+import { drawerPrinter, opensForCash } from '../printing/terminal.ts'
 import { openDrawerForCash } from '../register/index.ts'
 import { calculator } from './calculator.ts'
 import { toldAlready, whenChargedAfterAll } from './card-charges.ts'
@@ -112,7 +112,7 @@ const change = ({ checkout, typed }: Payment, close: () => void) =>
     size: 'small',
     body: html`<div class="text-center">
       ${
-        opensForCash()
+        opensForCash() && drawerPrinter()
           ? html`<p class="flex items-center justify-center gap-2 font-medium text-success">${icon('point_of_sale')} Cajón abierto</p>`
           : nothing
       }

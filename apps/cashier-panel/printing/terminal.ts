@@ -102,7 +102,7 @@ export function getReceiptPrinterConfig(): ReceiptPrinter {
       double_copy: row.doble_copia,
       open_drawer: row.abrir_cajon,
     }
-  const ip = kitchenPrinter() ?? barPrinter()
+  const ip = barPrinter() ?? kitchenPrinter()
   return (
     savedHere() ?? {
       ip,

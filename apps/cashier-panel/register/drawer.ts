@@ -16,7 +16,12 @@ export async function abrirCajonMonedero() {
 }
 
 /** Cash has been taken. Where the drawer stays closed then, whoever needs it opens it by its button. */
-export const openDrawerForCash = () => opensForCash() && abrirCajonMonedero()
+export const openDrawerForCash = () => opensForCash() && openByItself()
+
+/** A phone has no drawer but that of a receipt printer: an empty page would only make it ask for where to print. */
+export const openByItself = () => (drawerPrinter() || !isPhone()) && abrirCajonMonedero()
+
+const isPhone = () => Math.min(screen.width, screen.height) < 600
 
 const hidden = '@media print { body > * { display: none !important } }'
 

@@ -3,7 +3,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { amountIn, newForm, openForm, text } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
-import { abrirCajonMonedero } from './drawer.ts'
+import { openByItself } from './drawer.ts'
 import { cashSession } from './session.ts'
 
 const missing = 'Introduce un importe valido y un motivo.'
@@ -44,6 +44,6 @@ export async function openRetiradaModal() {
     },
   })
   if (!stored) return
-  abrirCajonMonedero()
+  openByItself()
   mostrarNotificacion('Retirada registrada correctamente.', 'success')
 }
