@@ -119,7 +119,7 @@ export async function addEvening(query: Query, clock: Clock) {
       mesa_id: id,
       cliente_id: socio ? memberId(socio) : null,
       nombre_cliente: null,
-      datos_cliente: { comensales: pax, creado_por: waiter },
+      datos_cliente: { comensales: pax, creado_por: waiter, camarero: waiter },
     })),
   )
   const goingOut = outside.map(order => {
@@ -129,7 +129,12 @@ export async function addEvening(query: Query, clock: Clock) {
       mesa_id: null,
       cliente_id: null,
       nombre_cliente: order.cliente.nombre,
-      datos_cliente: { creado_por: 'Caja', metodo_pago: 'Efectivo', ...order.cliente },
+      datos_cliente: {
+        creado_por: 'Caja',
+        camarero: 'Carmen Vidal',
+        metodo_pago: 'Efectivo',
+        ...order.cliente,
+      },
     }
   })
   // an order opens its table

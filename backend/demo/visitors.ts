@@ -108,7 +108,7 @@ export async function openVisitorsDemo(query: Query, { trialPrinters }: { trialP
       mesa_id: tableIds.get(mesa),
       items,
       estado: items.every(line => line.estado_item === 'servido') ? 'listo' : 'en_cocina',
-      datos_cliente: { comensales: pax, creado_por: 'Lucía Romero' },
+      datos_cliente: { comensales: pax, creado_por: 'Lucía Romero', camarero: 'Lucía Romero' },
       creado_el: sentAt,
       impresa: true,
       impresa_el: sentAt,

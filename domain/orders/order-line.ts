@@ -158,6 +158,8 @@ export interface CustomerBag {
   comensales?: number
   /** Who sent the order: the waiter's name, or "Caja". */
   creado_por?: string
+  /** Who of the staff has entered the order. */
+  camarero?: string
   comensal_id?: string | null
   notas_pedido?: string | null
 

@@ -55,7 +55,7 @@ export function _dcTogglePayMethod({ name, value, checked }: HTMLInputElement) {
 }
 
 export const methodsTab = () => html`
-  <p class="mb-4 opacity-75">Configura qué métodos de pago están disponibles en cada tipo de servicio</p>
+  <p class="mb-4 opacity-75">Configura qué métodos de pago están disponibles en cada tipo de servicio. Sin marcar ninguno valen todos.</p>
   <div class="grid gap-4 lg:grid-cols-3">
     ${(Object.keys(services) as Service[]).map(
       service => html`<fieldset class="card bg-base-100 p-5">

@@ -64,6 +64,15 @@ begin
     where c.email = address and c.activo;
 end $$;
 
+/**
+ * Who of this restaurant's staff is calling, under the name that the pages show. Null for guests, and for what runs by itself.
+ */
+create function private.colleague_at(restaurant uuid) returns text
+  language sql stable security definer set search_path = '' as $$
+  select coalesce((select nombre from public.employees where id = access.employee()), 'Manager')
+  from private.posts() where local_id = restaurant limit 1
+$$;
+
 /** The restaurants the caller works for, in any role. */
 create function access.restaurants() returns setof uuid
   language sql stable security definer set search_path = '' as $$

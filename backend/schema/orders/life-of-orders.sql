@@ -16,6 +16,8 @@ begin
     new.items := private.with_menus_priced(new);
   end if;
   new.total := private.total_of_order(new);
+  -- whoever takes the order answers for it until it is paid
+  new.datos_cliente := jsonb_strip_nulls(jsonb_build_object('camarero', private.colleague_at(new.local_id))) || new.datos_cliente;
   return new;
 end $$;
 create trigger order_sent before insert on public.comandas for each row execute function private.order_sent();

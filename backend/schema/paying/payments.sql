@@ -202,7 +202,8 @@ begin
   payment.estado := 'confirmado';
   -- when it was let into the till, not when it began
   payment.creado_el := clock_timestamp();
-  payment.datos_cliente := coalesce(payment.datos_cliente, '{}');
+  payment.datos_cliente := coalesce(payment.datos_cliente, '{}')
+    || jsonb_strip_nulls(jsonb_build_object('cajero', private.colleague_at(payment.local_id)));
   payment.apertura_id := private.drawer_of(payment.local_id, payment.datos_cliente ->> 'cobrado_por_terminal');
   if with_ticket and private.issues_tickets(restaurant) then
     -- a gift card may pay for anything: the tax stands on the tickets of what it pays

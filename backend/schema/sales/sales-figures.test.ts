@@ -244,13 +244,16 @@ test('the service as it is now: who sits, what is unpaid, cancelled or sold for 
     p_comanda_id: await orderOutside('Domicilio', 'Paella', 12),
     p_pagado: false,
   })
+  await orderOutside('Para Llevar', 'Tarta', 6)
   const given = { p_local_id: restaurant, p_rango: 'today' }
   expect(await call('cifras_en_vivo', given, manager)).toMatchObject({
     mesas: 1,
     cancelaciones: 1,
     descuentos: 1,
     pendientes: [
-      { clase: 'pendiente', importe: 2 },
+      // who has entered it is asked about it
+      { importe: 6, cajero: 'Cajero' },
+      { clase: 'pendiente', importe: 2, cajero: null },
       { importe: 15, simbolo: '€' },
     ],
   })

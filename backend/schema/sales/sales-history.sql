@@ -23,7 +23,7 @@ create view private.sales_events as
 /**
  * The same as people read it. `corregido_por` is the ticket that takes this one back; what is given back stands under the
  * number of that ticket, with whoever did it and why. `base_imponible` is what the ticket says, null without one. `dia` is the
- * day at the restaurant.
+ * day at the restaurant. `cajero` is who has taken the money or given it back; of an order without a payment, who has entered it.
  */
 create view private.sales_told as
   select s.local_id, s.id, s.movido_el, s.importe,
@@ -39,7 +39,8 @@ create view private.sales_told as
     m.numero_mesa,
     coalesce(nullif(customer ->> 'nombre_cliente', ''), nullif(o.nombre_cliente, ''), nullif(customer ->> 'nombre', ''),
       nullif(customer ->> 'nombre_comensal', '')) as cliente,
-    coalesce(nullif(customer ->> 'cajero', ''), e.nombre, nullif(customer ->> 'camarero', ''),
+    coalesce(case when told.clase <> 'devolucion' then nullif(customer ->> 'cajero', '') end, e.nombre,
+      case when told.clase <> 'devolucion' then nullif(customer ->> 'camarero', '') end,
       customer ->> 'cobrado_por_terminal') as cajero,
     coalesce(case when told.clase <> 'cancelada' then correction.motivo end, customer ->> 'cancelada_motivo') as motivo,
     coalesce(p.items, o.items) as items,
