@@ -1,6 +1,6 @@
 /** The demo restaurant: fills a database that holds none, so that every app can be tried at once. */
 import type { Database } from '../server/database/index.ts'
-import type { Settings } from '../server/settings.ts'
+import { isOnThisMachine, type Settings } from '../server/settings.ts'
 import { addBookings } from './bookings.ts'
 import { clockFrom } from './clock.ts'
 import { addConsole, removeConsole } from './console/index.ts'
@@ -11,7 +11,16 @@ import { addExpenses } from './expenses.ts'
 import { addFloor } from './floor.ts'
 import { addMenu } from './menu.ts'
 import { addRecipes } from './recipes.ts'
-import { addRestaurant, asCashier, openDoors, owner, pins, restaurantId, shutDoors } from './restaurant.ts'
+import {
+  addRestaurant,
+  asCashier,
+  openDoors,
+  owner,
+  pins,
+  restaurantId,
+  shareDoors,
+  shutDoors,
+} from './restaurant.ts'
 import { addSales } from './sales.ts'
 import { addSetMenus } from './set-menus.ts'
 import { addTasks } from './tasks.ts'
@@ -48,14 +57,20 @@ export function fillDemo(db: Database, { weeks = true, others = true } = {}) {
   })
 }
 
+/** Before anybody comes in. */
+export const shareDemo = (db: Database, { demo, siteUrl }: Settings) =>
+  db.withAllRights(query => shareDoors(query, demo && !isOnThisMachine(siteUrl)))
+
 /** Without the demo nobody gets in with what it printed; `remove` takes all of it away. */
 export function leaveDemo(db: Database, { remove = false } = {}) {
   return db.withAllRights(async query => {
     await shutDoors(query)
     if (!remove) return
+    // with those that were added in it, unless its account is somebody's own by now
     await query(
-      'update public.locales set eliminado_el = now() where id = $1::text::uuid and eliminado_el is null',
-      [restaurantId],
+      `update public.locales set eliminado_el = now() where eliminado_el is null and (id = $1::text::uuid
+         or es_demo and auth_user_id in (select id from private.accounts where email = $2 and password_hash is null))`,
+      [restaurantId, owner.email],
     )
     await removeConsole(query)
   })

@@ -189,6 +189,20 @@ export async function openDoors(query: Query) {
     )
 }
 
+/**
+ * On a site for others (`isShared`) all who know the printed password are one account: nobody shuts the rest out with another
+ * password or master PIN. Whoever has chosen another one before has made the restaurant their own.
+ */
+export async function shareDoors(query: Query, isShared: boolean) {
+  const [account] = await query<{ id: string; hash: string | null }>(
+    'select id, password_hash as hash from private.accounts where email = $1',
+    [owner.email],
+  )
+  await query(`delete from private.keys where name = 'shared account'`)
+  if (isShared && account?.hash && (await isPassword(owner.password, account.hash)))
+    await query(`insert into private.keys (name, value) values ('shared account', $1)`, [account.id])
+}
+
 /** Anybody may know what was printed. Whoever has changed the password has made the restaurant their own. */
 export async function shutDoors(query: Query) {
   const [account] = await query<{ id: string; hash: string | null }>(

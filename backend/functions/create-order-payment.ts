@@ -25,12 +25,13 @@ type Noted = Pick<CardCheckout, 'id' | 'estado' | 'session_id' | 'url' | 'import
 export default httpFunction('create-order-payment', async (body, caller, ground) => {
   const { db, payments, checkouts } = ground
   const asked = readOrder(body)
+  const site = siteOfGuest(asked.return_url, caller, ground.settings)
   const same = await checkouts.checkOwn(asked.id)
-  if (same && (same.url || same.estado !== 'pendiente')) return answerFor(same, asked, ground)
+  if (same && (same.url || same.estado !== 'pendiente')) return answerFor(same, asked, site)
   // nobody pays twice: what was open is closed first, and may turn out to be paid
   for (const id of asked.anteriores ?? []) {
     const before = await checkouts.checkOwn(id, true)
-    if (before?.estado === 'registrado') return answerFor(before, asked, ground)
+    if (before?.estado === 'registrado') return answerFor(before, asked, site)
     // it would not close, as while a card is being charged: another one would be paid beside it
     if (before?.session_id && before.estado === 'pendiente')
       throw refused('Todavía estamos comprobando tu pago anterior. Espera un momento y vuelve a intentarlo.')
@@ -46,7 +47,7 @@ export default httpFunction('create-order-payment', async (body, caller, ground)
     const order = await workOut(query, asked, known)
     return { shop: await readShop(query, asked.local_id), noted: await note(query, asked, visitor, order) }
   })
-  if (!noted.importe) return answerFor((await checkouts.placeFree(asked.id)) ?? noted, asked, ground)
+  if (!noted.importe) return answerFor((await checkouts.placeFree(asked.id)) ?? noted, asked, site)
 
   const account = payments.accountOf(shop.key, shop.es_demo)
   if (!account) throw refused('Pedidos online temporalmente no disponibles')
@@ -56,8 +57,8 @@ export default httpFunction('create-order-payment', async (body, caller, ground)
       amount: noted.importe,
       currency: shop.currency,
       title: `Pedido en ${shop.nombre}`,
-      paidUrl: wayBack(asked, ground, 'success&session_id={CHECKOUT_SESSION_ID}'),
-      cancelledUrl: wayBack(asked, ground, 'cancelled'),
+      paidUrl: wayBack(asked, site, 'success&session_id={CHECKOUT_SESSION_ID}'),
+      cancelledUrl: wayBack(asked, site, 'cancelled'),
     })
     .catch(error => {
       throw isTooLittle(error) ? refused('Es muy poco para pagarlo con tarjeta. Añade algo más.') : error
@@ -65,10 +66,10 @@ export default httpFunction('create-order-payment', async (body, caller, ground)
   return { url }
 })
 
-function answerFor({ id, estado, url, session_id, motivo }: Noted, asked: AskedOrder, ground: Ground) {
+function answerFor({ id, estado, url, session_id, motivo }: Noted, asked: AskedOrder, site: string) {
   if (estado === 'registrado' && !session_id)
-    return { no_payment_required: true, redirect_url: wayBack(asked, ground, `success&free=1&id=${id}`) }
-  if (estado === 'registrado') return { url: wayBack(asked, ground, `success&session_id=${session_id}`) }
+    return { no_payment_required: true, redirect_url: wayBack(asked, site, `success&free=1&id=${id}`) }
+  if (estado === 'registrado') return { url: wayBack(asked, site, `success&session_id=${session_id}`) }
   if (estado === 'pendiente') return { url }
   // of one that nobody can pay any more the page begins another
   throw url
@@ -76,9 +77,9 @@ function answerFor({ id, estado, url, session_id, motivo }: Noted, asked: AskedO
     : refused(motivo ?? 'No se ha podido hacer el pedido.', 'changed')
 }
 
-function wayBack({ tipo, local_id, return_url }: AskedOrder, { settings }: Ground, payment: string) {
+function wayBack({ tipo, local_id }: AskedOrder, site: string, payment: string) {
   const page = tipo === 'Domicilio' ? 'domicilio' : 'llevar'
-  return `${siteOfGuest(return_url, settings)}/${page}/?local=${local_id}&payment=${payment}`
+  return `${site}/${page}/?local=${local_id}&payment=${payment}`
 }
 
 // ---------------------------------------------------------------- what the database says

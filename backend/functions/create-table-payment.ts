@@ -53,7 +53,7 @@ export default httpFunction('create-table-payment', async (asked, caller, ground
 
   const back = (how: string) => {
     const { pathname, search } = new URL(asked.return_url)
-    const url = new URL(siteOfGuest(asked.return_url, settings))
+    const url = new URL(siteOfGuest(asked.return_url, caller, settings))
     url.pathname = pathname
     url.search = search
     url.searchParams.set(how, 'true')

@@ -10,6 +10,8 @@ import confirmTablePayment from '../functions/confirm-table-payment.ts'
 import createTablePayment from '../functions/create-table-payment.ts'
 import type { Database } from '../server/database/index.ts'
 import type { Service } from '../server/server.ts'
+import { readSettings } from '../server/settings.ts'
+import { siteOfGuest } from './card-payments.ts'
 
 let service: Service
 let db: Database
@@ -45,7 +47,7 @@ beforeEach(async () => {
 
 /** A table with a bill, and how its only guest begins to pay it. */
 async function tableOwing(price: number) {
-  const atTable = { ...nobody, tableToken: randomUUID() }
+  const atTable = { ...nobody, tableToken: randomUUID(), host: 'casa.test' }
   const device_id = randomUUID()
   const [{ id }] = await all<{ id: string }>(
     `insert into mesas (local_id, numero_mesa, qr_code_data) values ('${restaurant}', '7', '${atTable.tableToken}')
@@ -79,6 +81,17 @@ const notice = (id: string, secret: string, type = 'checkout.session.completed')
     body: payload,
   })
 }
+
+test.each([
+  ['http://casa.test/app/', 'casa.test', '1', 'http://casa.test'],
+  // somebody else's site, which would look like ours after the payment
+  ['https://gana.example/app/', 'casa.test', '1', 'https://zantivo.test'],
+  ['https://zantivo.test/app/', '10.0.0.5:3000', '0', 'https://zantivo.test'],
+  ['http://casa.test/app/', 'casa.test', '0', 'https://zantivo.test'],
+])('the card page leads from %s, opened as %s with DEMO=%s, to %s', (address, host, DEMO, site) => {
+  const settings = readSettings({ DEMO, SITE_URL: 'https://zantivo.test' })
+  expect(siteOfGuest(address, { ...nobody, host }, settings)).toBe(site)
+})
 
 test('a lost answer opens no second checkout, and no key gets into the log', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})

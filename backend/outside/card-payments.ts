@@ -4,6 +4,7 @@
  */
 import type { FastifyInstance } from 'fastify'
 import Stripe from 'stripe'
+import type { Caller } from '../server/database/index.ts'
 import { addressForPhones } from '../server/network.ts'
 import type { Settings } from '../server/settings.ts'
 import type { CardAccount, Checkout } from './card-account.ts'
@@ -18,11 +19,14 @@ export interface CardPayments {
   page: ((app: FastifyInstance) => Promise<void>) | null
 }
 
-/** This site, as the card page leads back to it, whatever address was sent. A trial may run under any name. */
-export function siteOfGuest(address: string, { trialPrinters, siteUrl }: Settings) {
-  const { origin } = new URL(address)
+/**
+ * This site, as the card page leads back to it, whatever address was sent. A trial may run under any name: then it is the one under
+ * which the guest has opened it.
+ */
+export function siteOfGuest(address: string, { host: opened }: Caller, { trialPrinters, siteUrl }: Settings) {
+  const { origin, host } = new URL(address)
   const known = [siteUrl, addressForPhones(siteUrl)].some(own => own && new URL(own).origin === origin)
-  return known || trialPrinters ? origin : new URL(siteUrl).origin
+  return known || (trialPrinters && host === opened) ? origin : new URL(siteUrl).origin
 }
 
 export function openCardPayments({ stripeUrl, trialPrinters }: Settings): CardPayments {

@@ -41,7 +41,11 @@ export function callerOf(request: FastifyRequest, { tokens }: Ground): Promise<C
 async function readCaller(request: FastifyRequest, tokens: Tokens): Promise<Caller> {
   const { authorization, 'x-table-token': tableToken } = request.headers
   const bearer = authorization?.replace(/^Bearer /i, '')
-  return { ...atTable(await tokens.callerOf(bearer), tableToken), address: sourceOf(request) }
+  return {
+    ...atTable(await tokens.callerOf(bearer), tableToken),
+    address: sourceOf(request),
+    host: request.host,
+  }
 }
 
 /** For limits, which come before any refusal: whoever sends a token that does not hold is a stranger. */

@@ -1,6 +1,6 @@
 /** Puts the service together: the database, the backend's addresses and the site, on one port. */
 import fastify, { type FastifyInstance } from 'fastify'
-import { fillDemo, leaveDemo } from '../demo/index.ts'
+import { fillDemo, leaveDemo, shareDemo } from '../demo/index.ts'
 import { followCheckouts } from '../jobs/card-checkouts.ts'
 import { ownerOfCheckouts } from '../jobs/card-refusals.ts'
 import { openCardDesk } from '../jobs/card-terminals.ts'
@@ -45,6 +45,7 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   const db = await openDatabase(settings, dev)
   await keepSettings(db, settings)
   await (settings.demo ? fillDemo(db) : leaveDemo(db, { remove: settings.removesDemo }))
+  await shareDemo(db, settings)
   const terminal = openCardTerminal(settings)
   const cards = openCardDesk(db, terminal)
   const payments = openCardPayments(settings)

@@ -133,6 +133,16 @@ begin
   end if;
 end $$;
 
+/** All who try the demo on a site for others are this account, and none of them shuts the others out. */
+create function private.must_be_own_account(account uuid) returns void
+  language plpgsql stable set search_path = '' as $$
+begin
+  if exists (select from private.keys where name = 'shared account' and value = account::text) then
+    raise insufficient_privilege using
+      message = 'La demostración es de todos: su contraseña y su PIN maestro no se cambian. Crea tu cuenta gratis.';
+  end if;
+end $$;
+
 -- ---------------------------------------------------------------- devices
 
 create table private.account_devices (

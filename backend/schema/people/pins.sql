@@ -196,6 +196,7 @@ begin
   if p_local_id not in (select access.owned()) then
     raise insufficient_privilege using message = 'Solo quien es dueño del restaurante puede cambiar el PIN maestro.';
   end if;
+  perform private.must_be_own_account((select auth_user_id from public.locales where id = p_local_id));
   perform private.set_pin(p_local_id, null, p_pin);
 end $$;
 grant execute on function public.rpc_cambiar_pin_maestro to zantivo_account;
@@ -276,6 +277,8 @@ create function public.rpc_retirar_acceso(
 begin
   if p_local_id not in (select access.owned()) then
     raise insufficient_privilege using message = 'Solo quien es dueño del restaurante puede retirar accesos.';
+  elsif p_local_id = any (p_pines) then
+    perform private.must_be_own_account((select auth_user_id from public.locales where id = p_local_id));
   end if;
   delete from public.locales_accesos where local_id = p_local_id and id = p_persona;
   delete from public.employees where local_id = p_local_id and id = p_persona;

@@ -54,14 +54,14 @@ create function private.is_known(place public.locales) returns boolean
 $$;
 
 /**
- * Whether a customer is written to about an order from the web page. One that costs nothing may name any address: as long as nobody
- * knows the restaurant, only that of the member who has ordered it counts.
+ * Whether a customer is written to about an order from the web page; in the demo nobody is. One that costs nothing may name any
+ * address: as long as nobody knows the restaurant, only that of the member who has ordered it counts.
  */
 create function private.hears_of_order(place public.locales, costs numeric, member uuid, address text) returns boolean
   language sql stable set search_path = '' as $$
-  select costs > 0 or private.is_known(place) or exists (
+  select not place.es_demo and (costs > 0 or private.is_known(place) or exists (
     select from public.clientes c join private.accounts a on a.id = c.auth_user_id
-    where c.id = member and c.local_id = place.id and a.confirmed_at is not null and a.email = lower(trim(address)))
+    where c.id = member and c.local_id = place.id and a.confirmed_at is not null and a.email = lower(trim(address))))
 $$;
 
 /**
@@ -126,7 +126,7 @@ begin
   is_stranger := is_sent and not private.is_known(place);
   has_words := signature is not null and (bounds.reader <> 'guest' or not is_stranger);
   answers_to := private.owners_address(place);
-  if bounds.reader = 'guest' then
+  if bounds.reader = 'guest' and not place.es_demo then
     refusal := null;
   elsif refusal is not null then
     return next;

@@ -57,8 +57,10 @@ begin
   end if;
   update public.locales set nombre = name where id = new_id and auth_user_id = owner.id;
   if not found then
-    insert into public.locales (id, nombre, owner_email, auth_user_id, zona_horaria)
-    values (new_id, name, owner.email, owner.id, zone);
+    insert into public.locales (id, nombre, owner_email, auth_user_id, zona_horaria, es_demo)
+    values (new_id, name, owner.email, owner.id, zone,
+      -- whoever tries the demo out adds more to try
+      exists (select from public.locales where auth_user_id = owner.id and es_demo));
     perform private.set_pin(new_id, null, master_pin);
   end if;
   return owner;

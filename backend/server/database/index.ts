@@ -30,6 +30,8 @@ export interface Caller {
   tableToken?: string
   /** Where the request comes from, for limits by place. */
   address?: string
+  /** The name under which the caller has opened the site, with its port: one machine may have several. */
+  host?: string
 }
 
 /** When work is done, and how much time it has. */

@@ -93,7 +93,9 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
   app.put<{ Body: { password: string } }>('/user', { schema: { body: texts('password') } }, async request => {
     refuseShort(request.body.password)
     // a hash takes its time, and nobody else may ask for one
-    await db.withAllRights(query => signedIn(request, query))
+    await db.withAllRights(async query =>
+      query('select private.must_be_own_account($1::text::uuid)', [(await signedIn(request, query)).id]),
+    )
     const hash = await hashOf(request.body.password, sourceOf(request))
     return db.withAllRights(async query => {
       const person = await signedIn(request, query)
