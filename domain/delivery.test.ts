@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { countryOf } from './countries.ts'
 import {
   addressIn,
   deliveryFee,
@@ -58,6 +59,8 @@ test('the fee falls away, and the minimum is reached, at the very amount', () =>
   expect([deliveryFee(null, 5), shortOfMinimum(null, 5)]).toEqual([0, 0])
 })
 
+const spain = countryOf({})
+
 test('a restaurant without both coordinates, or at 0, has no point', () => {
   expect(pointOf({ delivery_lat: 36.78, delivery_lng: -6.35 })).toEqual({ lat: 36.78, lng: -6.35 })
   expect(pointOf({ delivery_lat: 36.78, delivery_lng: null })).toBeNull()
@@ -71,7 +74,7 @@ test.each([
   ['Calle San Pedro, 35', false],
   ['Calle San Juan, 3', false],
 ])('after choosing "Calle San Pedro, 3" the text "%s" still means it: %s', (text, isStill) => {
-  expect(isStillPlace(text, { formatted: 'Calle San Pedro, 3, 11540 Sanlúcar, España' })).toBe(isStill)
+  expect(isStillPlace(text, { formatted: 'Calle San Pedro, 3, 11540 Sanlúcar, España' }, spain)).toBe(isStill)
 })
 
 test.each([
@@ -94,10 +97,10 @@ test.each([
   ['Calle Sol, 3, 11540 Sanlúcar', 'Calle Sol, 3, 11540 Sanlúcar', ''],
   ['Plaza Mayor', 'Plaza Mayor', ''],
 ])('of the typed "%s" the street is "%s", and "%s" the floor', (address, calle, piso) => {
-  expect(addressIn(address)).toEqual({ calle, piso })
+  expect(addressIn(address, null, spain)).toEqual({ calle, piso })
 })
 
 test('what the map wrote is the street', () => {
   const formatted = 'C. Ancha, 5, 11540 Sanlúcar, España'
-  expect(addressIn(`${formatted}, 2º`, formatted)).toEqual({ calle: formatted, piso: '2º' })
+  expect(addressIn(`${formatted}, 2º`, formatted, spain)).toEqual({ calle: formatted, piso: '2º' })
 })

@@ -1,4 +1,5 @@
 /** Where a restaurant delivers, for how much, and from which amount on: rings around it, by distance in a straight line. */
+import { type Country, postcodeForm } from './countries.ts'
 import { sumMoney } from './money.ts'
 import type { Rows } from './rows.ts'
 
@@ -88,8 +89,8 @@ export const shortOfFree = (zone: Pick<ZoneTerms, 'envio_gratis_desde'> | null, 
  * Whether a text still means the place that was chosen: floor and door may follow the street and its number, which stand
  * before the postcode. An empty field says nothing of another place.
  */
-export function isStillPlace(text: string, { formatted }: Pick<Place, 'formatted'>) {
-  const street = formatted.split(/,\s*\d{5}\b/)[0]
+export function isStillPlace(text: string, { formatted }: Pick<Place, 'formatted'>, country: Country) {
+  const street = formatted.split(new RegExp(`,\\s*${postcodeForm(country)}\\b`))[0]
   return !text || (text.startsWith(street) && !/^\d/.test(text.slice(street.length)))
 }
 
@@ -97,14 +98,18 @@ export function isStillPlace(text: string, { formatted }: Pick<Place, 'formatted
  * Street and floor, which stand behind each other in one text. What the map wrote is the street, whatever commas it has; of an
  * address typed by hand its number and its town belong there too: "Calle Mayor, 12, 3º B".
  */
-export function addressIn(address: string | null | undefined, formatted?: string | null) {
+export function addressIn(
+  address: string | null | undefined,
+  formatted: string | null | undefined,
+  country: Country,
+) {
   const whole = address ?? ''
-  const end = formatted && whole.startsWith(formatted) ? formatted.length : typedStreet(whole)
+  const end = formatted && whole.startsWith(formatted) ? formatted.length : typedStreet(whole, country)
   return { calle: whole.slice(0, end).trim(), piso: whole.slice(end).replace(/^[,\s]+/, '') }
 }
 
 /** How many letters of an address are the street. */
-function typedStreet(address: string) {
+function typedStreet(address: string, country: Country) {
   const [street] = address.split(',')
   let end = street.length
   const take = (part: RegExp) => {
@@ -113,7 +118,7 @@ function typedStreet(address: string) {
   const hasNumber = /\d\s*[a-z]?\s*$/i.test(street)
   if (!hasNumber) take(/^,\s*(n\D{0,7})?\d+\s*[a-z]?\s*(?=,|$)/i)
   // its postcode and town
-  take(/^,\s*\d{5}\b.*/)
+  take(new RegExp(`^,\\s*${postcodeForm(country)}\\b.*`))
   return end
 }
 

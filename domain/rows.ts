@@ -2035,7 +2035,8 @@ export interface Functions {
     }
     answer: {
       total: number
-      cierres: (Rows['cierre_caja'] & Pick<Sale, 'zona_horaria' | 'simbolo' | 'decimales'>)[]
+      cierres: (Rows['cierre_caja'] &
+        Pick<Sale, 'zona_horaria' | 'simbolo' | 'decimales'> & { moneda: string; impuesto: string })[]
     }
   }
   cifras_campanas: {
@@ -3581,6 +3582,7 @@ export const schemaFiles = [
   'changes/029_dishes_and_paper.sql',
   'changes/030_place_of_an_address.sql',
   'changes/031_terms_of_sales_reps.sql',
+  'changes/032_countries.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',

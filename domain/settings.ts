@@ -83,6 +83,8 @@ export interface FiscalSettings {
   serie?: string
   /** The usual tax rate in per cent. */
   iva?: number
+  /** The code by which `domain/countries.ts` knows its country. */
+  pais?: string
   impuesto_nombre?: string
   /** ISO 4217. */
   moneda?: string

@@ -10,7 +10,11 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 const see = (page: Page, text: string) => page.getByText(text).first().waitFor()
 
 async function newBrowser() {
-  const context = await browser.newContext({ viewport: { width: 360, height: 640 }, locale: 'es-MX' })
+  const context = await browser.newContext({
+    viewport: { width: 360, height: 640 },
+    locale: 'es-MX',
+    timezoneId: 'America/Mexico_City',
+  })
   context.setDefaultTimeout(20_000)
   return context
 }

@@ -1,12 +1,15 @@
 /** What the guest has paid, and whom the invoice is for. */
 
 import { html, nothing } from 'lit-html'
+import { sampleAddress, taxIdIn } from '../../domain/countries.ts'
 import { invoiceLines } from '../../domain/invoices/invoice.ts'
 import type { Uninvoiced } from '../../domain/invoices/issuer.ts'
-import { formatPrice } from '../shared/currency.ts'
+import { country, formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { generarFactura } from './issue.ts'
 import { page } from './state.ts'
+
+const taxId = () => taxIdIn(country(), 'CIF / NIF')
 
 export const requestForm = (sold: Uninvoiced) => html`
   <div>
@@ -22,9 +25,9 @@ export const requestForm = (sold: Uninvoiced) => html`
       return goOn()
     }}
   >
-    ${field('nif', 'CIF / NIF *', { placeholder: 'B12345678', most: 40, autocomplete: 'off' })}
+    ${field('nif', `${taxId()} *`, { placeholder: country().isVerifactu ? 'B12345678' : '', most: 40, autocomplete: 'off' })}
     ${field('name', 'Razon Social / Nombre *', { placeholder: 'Empresa S.L.', most: 200, autocomplete: 'organization' })}
-    ${field('address', 'Direccion Fiscal', { placeholder: 'Calle Mayor 1, 08001 Barcelona', most: 300, autocomplete: 'street-address' })}
+    ${field('address', 'Direccion Fiscal', { placeholder: sampleAddress(country()), most: 300, autocomplete: 'street-address' })}
     ${field('email', 'Email (para recibir la factura)', { type: 'email', placeholder: 'nombre@ejemplo.com', most: 254, autocomplete: 'email' })}
     ${errorBox()}
     <button class="btn btn-primary h-12 text-base">Generar Factura (PDF)</button>
@@ -33,7 +36,7 @@ export const requestForm = (sold: Uninvoiced) => html`
 /** The last look, before the invoice has its number. */
 export function review() {
   const { nif, name, address, email } = page.customer
-  const data = { 'CIF / NIF': nif, 'Razon Social / Nombre': name, 'Direccion Fiscal': address, Email: email }
+  const data = { [taxId()]: nif, 'Razon Social / Nombre': name, 'Direccion Fiscal': address, Email: email }
   return html`
     <div>
       <h1 class="text-xl font-semibold">Revisa tus datos</h1>

@@ -1,8 +1,11 @@
 /** Issues the invoice, and gives it to the guest as a PDF and by mail. */
+
+import { taxIdIn } from '../../domain/countries.ts'
 import type { Invoice } from '../../domain/invoices/invoice.ts'
 import { invoke } from '../shared/backend/functions.ts'
 import { callFunction } from '../shared/backend/rows.ts'
 import { asStranger } from '../shared/backend/stranger.ts'
+import { country } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { downloadInvoice } from '../shared/invoice.ts'
 import { page } from './state.ts'
@@ -11,7 +14,8 @@ import { page } from './state.ts'
 export async function generarFactura() {
   if (page.isIssuing) return
   const { nif, name, address, email } = page.customer
-  page.error = nif.trim() && name.trim() ? '' : 'CIF/NIF y Razon Social son obligatorios'
+  page.error =
+    nif.trim() && name.trim() ? '' : `${taxIdIn(country(), 'CIF/NIF')} y Razon Social son obligatorios`
   if (page.error || !page.isReviewing) {
     page.isReviewing = !page.error
     return redraw()

@@ -10,6 +10,7 @@ import { askForConsent } from '../shared/consent/index.ts'
 import { redraw, startDrawing } from '../shared/draw.ts'
 import { isEmail } from '../shared/is-email.ts'
 import { hearReturningLinks, shell, wayToGoogle } from '../shared/shell.ts'
+import { countryFields, firstChoice, toldBy } from '../shared/sign-in/country-choice.ts'
 import { answerLines, field, sendButton, textsOf } from '../shared/sign-in/fields.ts'
 import { googleButton } from '../shared/sign-in/google-button.ts'
 import { visitorFrame } from '../shared/sign-in/visitor-frame.ts'
@@ -19,7 +20,7 @@ import { strengthOf } from './password-strength.ts'
 const signIn = '/admin-panel/login'
 
 /** Who has left the page and comes back need not type it again. */
-const remembered = lastSignUp().restaurantName ?? ''
+const remembered = lastSignUp()
 
 const page = {
   busy: false,
@@ -33,6 +34,8 @@ const page = {
   /** Where the visitor seems to be; the new restaurant begins with it. */
   place: { geo_country: '', geo_city: '', geo_country_code: '' },
 }
+
+const choice = firstChoice(remembered)
 
 function show(changes: Partial<typeof page>) {
   Object.assign(page, changes)
@@ -54,12 +57,14 @@ async function signUp(event: SubmitEvent) {
   if (page.busy) return
   const email = typed.email.trim().toLowerCase()
   if (!restaurantName.trim()) return refuse('restaurantName', 'Escribe el nombre de tu restaurante.')
+  const country = toldBy(choice)
+  if (!country) return refuse('pais', whichCountry)
   if (!isEmail(email))
     return refuse('email', 'Email inválido. Usa el formato correcto: nombre@turestaurante.com')
   if (password.length < 6) return refuse('password', 'La contraseña debe tener al menos 6 caracteres.')
   show({ busy: true, error: '', wrong: '', isKnown: false })
-  keepWaitingSignUp({ restaurantName, ...page.place })
-  const metadata = { nombre_restaurante: restaurantName, ...page.place }
+  keepWaitingSignUp({ restaurantName, ...country, ...page.place })
+  const metadata = { nombre_restaurante: restaurantName, ...country, ...page.place }
   const { auth } = backendClient
   const made = await auth.signUp({ email, password, metadata })
   if (!made.error) return location.assign(signIn)
@@ -71,21 +76,25 @@ async function signUp(event: SubmitEvent) {
   show({ busy: false, isKnown: true })
 }
 
+const whichCountry = 'Elige el país de tu restaurante: de él dependen la moneda y el impuesto.'
+
 const fail = (why: string) =>
   show({ busy: false, error: `Error: ${why || 'Algo ha ido mal, inténtalo de nuevo.'}` })
 
 function refuse(wrong: string, error: string) {
   show({ error, wrong, isKnown: false })
-  document.querySelector<HTMLInputElement>(`input[name=${wrong}]`)?.focus()
+  document.querySelector<HTMLElement>(`[name=${wrong}]`)?.focus()
 }
 
 async function signUpWithGoogle() {
   const restaurantName = document.querySelector<HTMLInputElement>('input[name=restaurantName]')?.value ?? ''
   if (!restaurantName.trim())
     return refuse('restaurantName', 'Por favor, introduce el nombre del local antes de usar Google.')
+  const country = toldBy(choice)
+  if (!country) return refuse('pais', whichCountry)
   if (page.busy) return
   show({ busy: true, error: '', wrong: '', isKnown: false })
-  keepWaitingSignUp({ restaurantName, ...page.place })
+  keepWaitingSignUp({ restaurantName, ...country, ...page.place })
   // whoever turns back there must not find the restaurant in the account that was here before
   await backendClient.auth.signOut()
   const { error } = await backendClient.auth.signInWithGoogle(wayToGoogle(signIn))
@@ -128,11 +137,12 @@ function view() {
         name: 'restaurantName',
         label: 'Nombre del Local / Restaurante *',
         placeholder: 'Ej: La Trattoria',
-        value: remembered,
+        value: remembered.restaurantName,
         autocomplete: 'organization',
         required: true,
         isWrong: page.wrong === 'restaurantName',
       })}
+      ${countryFields(choice, page.wrong === 'pais')}
       ${page.knowsGoogle ? html`${googleButton(signUpWithGoogle)} <div class="divider my-0 text-sm">O REGÍSTRATE CON TU EMAIL</div>` : nothing}
       ${field({
         name: 'email',

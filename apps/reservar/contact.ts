@@ -1,5 +1,8 @@
 /** First step: who comes. */
+
 import { html, nothing } from 'lit-html'
+import { samplePhone } from '../../domain/countries.ts'
+import { country } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { isEmail } from '../shared/is-email.ts'
 import { isContactComplete, page } from './state.ts'
@@ -15,7 +18,7 @@ export const contact = () =>
     subtitle: 'Para contactarte si hay algun cambio',
     content: html`
       ${field('name', 'Nombre *', { placeholder: 'Tu nombre completo', most: 100 })}
-      ${field('phone', 'Teléfono *', { type: 'tel', placeholder: '+34 600 000 000', most: 40 })}
+      ${field('phone', 'Teléfono *', { type: 'tel', placeholder: samplePhone(country()), most: 40 })}
       ${field('email', 'Email *', {
         type: 'email',
         placeholder: 'nombre@ejemplo.com',

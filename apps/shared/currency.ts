@@ -1,10 +1,18 @@
-/** The currency and the tax of the page, and how it writes amounts. */
-import { type Currency, ZV_COUNTRIES } from './countries.ts'
+/** The country, the currency and the tax of the page, and how it writes amounts. */
+import { type Country, type Currency, countries, countryOf } from '../../domain/countries.ts'
 import { currentRestaurant, moneyOf, session } from './session.ts'
 
 const zvCurrency: Currency = { code: 'EUR', symbol: '€', taxName: 'IVA', taxPct: 10, decimals: 2 }
 
+/** With what a restaurant of each country starts, by the country's name. */
+const ZV_COUNTRIES = Object.fromEntries(countries.map(({ name, money }) => [name, money]))
+
+let here = countryOf(null)
+
 export const currency = (): Readonly<Currency> => zvCurrency
+
+/** Where the restaurant of the page is. */
+export const country = (): Country => here
 
 /** `12.5` as "12.50€". */
 export const formatPrice = (amount?: number | string | null) => formatPriceNum(amount) + zvCurrency.symbol
@@ -16,6 +24,7 @@ export const formatPriceNum = (amount?: number | string | null) =>
 /** Takes the currency from the session, and from what has been saved on this device since it began. */
 export function readCurrency() {
   const now = session()
+  here = countryOf(now)
   if (now?.moneda_simbolo)
     Object.assign(zvCurrency, {
       symbol: now.moneda_simbolo,
@@ -31,6 +40,7 @@ export function readCurrency() {
 /** Guests have no session that says it: their page takes it from the restaurant's settings. */
 export function takeCurrencyOf(config_fiscal: unknown) {
   const money = moneyOf(config_fiscal)
+  here = countryOf(money)
   Object.assign(zvCurrency, {
     symbol: money.moneda_simbolo,
     code: money.moneda_codigo,

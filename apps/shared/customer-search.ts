@@ -1,12 +1,10 @@
 /** Finds customers by a part of their name, their phone or their e-mail, as somebody types it. */
+import { dialled } from '../../domain/countries.ts'
 import { literally, quoted } from './backend/rows.ts'
+import { country } from './currency.ts'
 
-/** As it is dialled from here: "+34 600 000 311", "0034600000311" and "600 000 311" are one phone. */
-export const digitsOf = (phone: string | null | undefined) =>
-  (phone ?? '')
-    .replace(/[^\d+]/g, '')
-    .replace(/^(\+|00)(34)?|^34(?=\d{9}$)/, '')
-    .replaceAll('+', '')
+/** As it is dialled from here: in Spain "+34 600 000 311", "0034600000311" and "600 000 311" are one phone. */
+export const digitsOf = (phone: string | null | undefined) => dialled(phone, country())
 
 /** Whether somebody has typed a part of this phone, however either of them is grouped. */
 export function isInPhone(phone: string | null | undefined, typed: string) {

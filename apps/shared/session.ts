@@ -1,4 +1,5 @@
 /** Who works in this browser tab, and for which restaurant. */
+import { countryOf } from '../../domain/countries.ts'
 
 export interface StaffSession {
   local_id: string
@@ -17,6 +18,8 @@ export interface StaffSession {
   impuesto_nombre: string
   impuesto_pct: number
   moneda_decimales: number
+  /** The code of the restaurant's country. */
+  pais: string
   ts: number
   /** An operator or sales rep who looks into the restaurant. */
   impersonating?: true
@@ -99,7 +102,7 @@ const rolesOf = (rol: string) =>
     .map(role => role.trim())
     .filter(Boolean)
 
-/** The currency and the tax in a session; a stored 0 counts. */
+/** The currency, the tax and the country in a session; a stored 0 counts. */
 export function moneyOf(config_fiscal: unknown) {
   const stored = (config_fiscal ?? {}) as Record<string, string | number | null | undefined>
   return {
@@ -108,6 +111,7 @@ export function moneyOf(config_fiscal: unknown) {
     impuesto_nombre: String(stored.impuesto_nombre || 'IVA'),
     impuesto_pct: Number(stored.iva ?? 10),
     moneda_decimales: Number(stored.moneda_decimales ?? 2),
+    pais: countryOf(stored).code,
   }
 }
 

@@ -27,6 +27,7 @@ export const issuer = {
 export const taxRate = 10
 export const fiscalSettings = {
   serie: '001',
+  pais: 'ES',
   iva: taxRate,
   impuesto_nombre: 'IVA',
   moneda: 'EUR',

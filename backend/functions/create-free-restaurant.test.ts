@@ -27,6 +27,7 @@ test('the first restaurant has its settings, its owner and a master PIN that wor
   })
   expect(made.config_fiscal).toEqual({
     serie: '001',
+    pais: 'CO',
     iva: 0,
     moneda: 'COP',
     moneda_simbolo: '$',

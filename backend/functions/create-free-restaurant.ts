@@ -1,7 +1,16 @@
 /** Gives an account its first restaurant, ready to be entered with its master PIN. */
 import { randomInt } from 'node:crypto'
+import {
+  type Country,
+  countryNamed,
+  countryOf,
+  firstPoints,
+  usualPoints,
+  zoneIn,
+} from '../../domain/countries.ts'
 import type { BodyOf } from '../../domain/http-functions/index.ts'
 import { plainName } from '../../domain/plain-name.ts'
+import type { FiscalSettings } from '../../domain/settings.ts'
 import { RequestError } from '../server/errors.ts'
 import type { Ground } from '../server/ground.ts'
 import { httpFunction } from '../server/http-function.ts'
@@ -58,9 +67,10 @@ function rowOf(given: BodyOf<'create-free-restaurant'>) {
   const ciudad = text(given.ciudad) || text(given.geo_city)
   const pais = text(given.pais) || text(given.geo_country)
   const telefono = text(given.telefono)
+  const country = countryNamed(pais) ?? countryOf(null)
   return {
     nombre: text(given.nombre) || 'Mi Restaurante',
-    zona_horaria: timeZone(given.zona_horaria),
+    zona_horaria: zoneIn(country, timeZone(given.zona_horaria)),
     telefono,
     ciudad,
     pais,
@@ -76,15 +86,35 @@ function rowOf(given: BodyOf<'create-free-restaurant'>) {
       telefono,
       empleados: text(given.empleados),
     },
+    config_servicio: { telefono },
+    ...firstSettings(country, {
+      iva: given.impuesto_pct ?? undefined,
+      moneda: text(given.moneda_codigo),
+      moneda_simbolo: text(given.moneda_simbolo),
+      impuesto_nombre: text(given.impuesto_nombre),
+      moneda_decimales: given.moneda_decimales ?? undefined,
+    }),
+  }
+}
+
+/** The money of the country, as far as the owner has not chosen another one, and rules of the club that fit it. */
+export function firstSettings({ code, money }: Country, chosen: FiscalSettings = {}) {
+  const moneda = chosen.moneda || money.code
+  const points = firstPoints(moneda)
+  return {
     config_fiscal: {
       serie: '001',
-      iva: number(given.impuesto_pct, 10),
-      moneda: text(given.moneda_codigo) || 'EUR',
-      moneda_simbolo: text(given.moneda_simbolo) || '€',
-      impuesto_nombre: text(given.impuesto_nombre) || 'IVA',
-      moneda_decimales: number(given.moneda_decimales, 2),
+      pais: code,
+      iva: number(chosen.iva, money.taxPct),
+      moneda,
+      moneda_simbolo: chosen.moneda_simbolo || money.symbol,
+      impuesto_nombre: chosen.impuesto_nombre || money.taxName,
+      moneda_decimales: number(chosen.moneda_decimales, money.decimals),
     },
-    config_servicio: { telefono },
+    // the usual ones are made for euros
+    ...(points !== usualPoints && {
+      club: { puntos_por_euro: points, porcentaje_cashback: 5, puntos_meta: 100 },
+    }),
   }
 }
 

@@ -30,6 +30,7 @@ export async function booksOf({ local_id, anio, trimestre }: Quarter, caller: Ca
     iva_soportado_deducible: sumas.deducible,
     iva_repercutido: sumas.repercutido,
     resultado: sumas.resultado,
+    dinero: stored.dinero,
     sin_fecha: stored.sin_fecha,
   }
   return {

@@ -1,7 +1,7 @@
 /** Mails the books of a quarter to the restaurant's accountant, with the documents that belong to them. */
 import { fullDate } from '../../domain/calendar.ts'
 import { plainName } from '../../domain/plain-name.ts'
-import type { Voucher } from '../../domain/quarter-books/books.ts'
+import type { BookMoney, Voucher } from '../../domain/quarter-books/books.ts'
 import { packageName } from '../../domain/quarter-books/package.ts'
 import { aside } from '../server/aside/index.ts'
 import type { Caller, Database } from '../server/database/index.ts'
@@ -36,9 +36,9 @@ export default httpFunction('send-gestor-email', async (quarter, caller, ground)
   const send = (room: number) =>
     sendForRestaurant(ground, wish, signature =>
       oneAtATime(async () => {
-        const { content, missing, tooMuch } = await packed(quarter, room, caller, ground)
+        const { content, missing, tooMuch, sums } = await packed(quarter, room, caller, ground)
         Object.assign(left, { faltan: missing, no_caben: tooMuch.length })
-        return mailOf(quarter, signature, content, tooMuch)
+        return mailOf(quarter, signature, content, tooMuch, sums.dinero)
       }),
     )
   await send(largest).catch(error => {
@@ -54,23 +54,28 @@ const mailOf = (
   { name, hasWords }: Signature,
   content: Buffer,
   tooMuch: Voucher[],
+  money: BookMoney,
 ) => ({
   subject: `Cierre Q${trimestre} ${anio} de ${name}`,
   text: [
     'Hola:',
-    `Aquí tienes los libros de IVA de ${name} del trimestre ${trimestre} de ${anio}, con los documentos originales.`,
+    `Aquí tienes los libros de ${money.impuesto} de ${name} del trimestre ${trimestre} de ${anio}, con los documentos originales.`,
     ...(tooMuch.length
       ? [
           `Estos no caben en un correo. Pídeselos a ${name}: están en el ZIP del trimestre, que se descarga en su panel.`,
-          tooMuch.map(voucher => `- ${wordsFor(voucher, hasWords)}`).join('\n'),
+          tooMuch.map(voucher => `- ${wordsFor(voucher, hasWords, money)}`).join('\n'),
         ]
       : []),
   ].join('\n\n'),
   attachments: [{ filename: packageName(anio, trimestre), content }],
 })
 
-const wordsFor = ({ fecha, proveedor, total }: Voucher, hasWords: boolean) =>
-  [fecha && fullDate(fecha), hasWords && plainName(proveedor, 'Sin proveedor'), (total ?? 0).toFixed(2)]
+const wordsFor = ({ fecha, proveedor, total }: Voucher, hasWords: boolean, { decimales }: BookMoney) =>
+  [
+    fecha && fullDate(fecha),
+    hasWords && plainName(proveedor, 'Sin proveedor'),
+    (total ?? 0).toFixed(decimales),
+  ]
     .filter(Boolean)
     .join(' · ')
 
@@ -102,6 +107,7 @@ async function packed(quarter: Quarter, most: number, caller: Caller, ground: Gr
     content: Buffer.from(archive),
     missing: vouchers.length - files.length - tooMuch.length,
     tooMuch,
+    sums,
   }
 }
 

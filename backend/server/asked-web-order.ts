@@ -1,4 +1,5 @@
 /** What the web page sends of an order, and the order that comes of it. */
+
 import {
   type DeliveryZone,
   distanceKm,
@@ -10,6 +11,7 @@ import { guestLine } from '../../domain/guest-lines.ts'
 import type { BodyOf } from '../../domain/http-functions/index.ts'
 import { roundMoney, sumMoney } from '../../domain/money.ts'
 import type { CustomerBag, OrderLine } from '../../domain/orders/order-line.ts'
+import type { FiscalSettings } from '../../domain/settings.ts'
 import { momentOf } from '../../domain/wall-clock.ts'
 import {
   closureOf,
@@ -218,8 +220,8 @@ async function deliveryOf(
   if (!from && !cp) throw refused('Introduce el código postal')
   if (!from && !isServed(rules, cp)) throw refused('No servimos en esa zona')
   const least = leastOrderOf(rules, 'domicilio', zone)
-  const { moneda_simbolo: symbol } = rules.config_fiscal as { moneda_simbolo?: string }
-  const money = (amount: number) => `${amount.toFixed(2)}${symbol || '€'}`
+  const { moneda_simbolo: symbol, moneda_decimales: decimals } = rules.config_fiscal as FiscalSettings
+  const money = (amount: number) => `${amount.toFixed(decimals ?? 2)}${symbol || '€'}`
   if (products < least)
     throw refused(`Faltan ${money(least - products)} para el mínimo (${money(least)})`, 'changed')
   return {
@@ -247,9 +249,9 @@ async function deliveryOf(
  */
 async function findMember(query: Query, { local_id, email, telefono }: AskedOrder) {
   const [member] = await query<{ id: string }>(
-    `select id::text from public.clientes, private.dialled($2) as phone
+    `select id::text from public.clientes, private.phones_of($1::text::uuid) as phones, private.dialled($2, phones) as phone
      where local_id = $1::text::uuid
-       and (email = $3 or auth_user_id is null and length(phone) > 4 and private.dialled(telefono) = phone)
+       and (email = $3 or auth_user_id is null and length(phone) > 4 and private.dialled(telefono, phones) = phone)
      order by email = $3 desc nulls last, creado_el limit 1`,
     [local_id, telefono, email],
   )

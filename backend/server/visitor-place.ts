@@ -1,5 +1,6 @@
 /** Where a visitor seems to be, by what the request itself says: no outside service is asked. */
 import type { FastifyRequest } from 'fastify'
+import { countryOfRegion } from '../../domain/countries.ts'
 
 interface VisitorPlace {
   ok: boolean
@@ -12,7 +13,7 @@ interface VisitorPlace {
 const countryHeaders = ['cf-ipcountry', 'cloudfront-viewer-country', 'x-vercel-ip-country', 'x-country-code']
 const cityHeaders = ['cf-ipcity', 'cloudfront-viewer-city', 'x-vercel-ip-city']
 
-const countries = new Intl.DisplayNames('es', { type: 'region', fallback: 'none' })
+const names = new Intl.DisplayNames('es', { type: 'region', fallback: 'none' })
 
 /** The proxy knows the country of the address; else the region of the browser's languages counts. */
 export function placeOfVisitor({ headers }: Pick<FastifyRequest, 'headers'>): VisitorPlace {
@@ -27,8 +28,7 @@ export function placeOfVisitor({ headers }: Pick<FastifyRequest, 'headers'>): Vi
 function nameOf(code: unknown) {
   if (typeof code !== 'string' || !/^[a-z]{2}$/i.test(code) || /^(xx|zz)$/i.test(code)) return null
   const countryCode = code.toUpperCase()
-  // as the countries' list of the pages has it
-  const country = countryCode === 'DO' ? 'Rep. Dominicana' : countries.of(countryCode)
+  const country = countryOfRegion(countryCode)?.name ?? names.of(countryCode)
   return country ? { country, countryCode } : null
 }
 

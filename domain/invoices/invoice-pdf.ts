@@ -79,7 +79,7 @@ function tableHead(pen: Pen, y: number) {
 }
 
 function linesTable(pen: Pen, { items, emisor }: Invoice, top: number) {
-  const money = (amount: number) => amountWith(amount, emisor.datos_fiscales.currency_code)
+  const money = (amount: number) => amountWith(amount, emisor)
   const look: Look = { size: 10 }
   let y = tableHead(pen, top)
   for (const { name, units, price, amount } of invoiceLines(items, emisor)) {
@@ -98,7 +98,7 @@ function linesTable(pen: Pen, { items, emisor }: Invoice, top: number) {
 
 function totals(pen: Pen, invoice: Invoice, top: number) {
   const { emisor, total_bruto, iva_pct, iva_importe, total_con_iva } = invoice
-  const money = (amount: number) => amountWith(amount, emisor.datos_fiscales.currency_code)
+  const money = (amount: number) => amountWith(amount, emisor)
   const start = right - 70
   const row = (label: string, amount: number, at: number, look: Look) => {
     pen.write(label, start, at, look)

@@ -29,4 +29,7 @@ export function invoiceLines(items: OrderLine[], { decimales }: Pick<Issuer, 'de
 }
 
 /** `12.1` as "12.10 EUR". */
-export const amountWith = (amount: number, currency: string) => `${amount.toFixed(2)} ${currency}`
+export const amountWith = (
+  amount: number,
+  { decimales = 2, datos_fiscales }: Pick<Issuer, 'decimales' | 'datos_fiscales'>,
+) => `${amount.toFixed(decimales)} ${datos_fiscales.currency_code}`

@@ -5,6 +5,8 @@ import type { OrderLine } from '../orders/order-line.ts'
 export interface Issuer {
   nombre: string
   razon_social: string | null
+  /** The code of its country. Invoices of earlier versions do not tell it. */
+  pais?: string
   /** What the tax is called there: "IVA". */
   impuesto: string
   /** Of the currency: what is sold by weight costs whole pesos. */

@@ -1,6 +1,7 @@
 /** Draws a guest's ticket as a PDF. It is large: load it when a ticket is made. */
 
 import { jsPDF } from 'jspdf'
+import { countryOf, taxIdIn } from '../countries.ts'
 import { qrSquares } from '../qr-squares.ts'
 import { invoiceLines } from './invoice.ts'
 import type { Issuer, PaidTicket } from './issuer.ts'
@@ -25,7 +26,8 @@ export function ticketPdf(ticket: PaidTicket, words: Wording, paint?: Paint): Ar
   doc.setProperties({ title: ticket.numero_ticket, creator: 'Zantivo' })
   const pen = openPen(doc, paint)
   const y = lines(pen, ticket, words, head(pen, ticket, words) + 10)
-  foot(doc, pen, ticket, total(pen, ticket, words, y + 8) + 12)
+  const end = total(pen, ticket, words, y + 8) + 12
+  foot(pen, countryOf(words.seller).isVerifactu ? proof(doc, pen, ticket, end) : end)
   return doc.output('arraybuffer')
 }
 
@@ -34,7 +36,10 @@ function head(pen: Pen, { numero_ticket }: PaidTicket, { seller, date }: Wording
     [seller.nombre || 'ZANTIVO', { size: 18, bold: true }],
     [seller.razon_social !== seller.nombre && seller.razon_social, quiet],
     [seller.datos_fiscales.address, quiet],
-    [seller.datos_fiscales.nif && `CIF: ${seller.datos_fiscales.nif}`, quiet],
+    [
+      seller.datos_fiscales.nif && `${taxIdIn(countryOf(seller), 'CIF')}: ${seller.datos_fiscales.nif}`,
+      quiet,
+    ],
   ])
   const ofTicket = pen.column(
     right,
@@ -83,8 +88,10 @@ function total(pen: Pen, { importe, fiscal }: PaidTicket, { money, seller }: Wor
   return y + 7
 }
 
-function foot(doc: jsPDF, pen: Pen, { numero_ticket, fiscal }: PaidTicket, y: number) {
-  const middle = (left + right) / 2
+const middle = (left + right) / 2
+
+/** By which the Spanish tax agency knows the ticket. */
+function proof(doc: jsPDF, pen: Pen, { numero_ticket, fiscal }: PaidTicket, y: number) {
   const size = 28
   const squares = qrSquares(fiscal?.qr_contenido ?? `VERIFACTU_${numero_ticket}`)
   const square = size / squares.length
@@ -92,7 +99,8 @@ function foot(doc: jsPDF, pen: Pen, { numero_ticket, fiscal }: PaidTicket, y: nu
   for (const [row, line] of squares.entries())
     for (const [column, isBlack] of line.entries())
       if (isBlack) doc.rect(middle - size / 2 + column * square, y + row * square, square, square, 'F')
-  const small: Look = { size: 8, grey: true }
-  pen.write('SISTEMA VERIFACTU - AEAT', middle, y + size + 5, small, 'center')
-  pen.write('Gracias por elegir Zantivo', middle, y + size + 11, quiet, 'center')
+  pen.write('SISTEMA VERIFACTU - AEAT', middle, y + size + 5, { size: 8, grey: true }, 'center')
+  return y + size + 11
 }
+
+const foot = (pen: Pen, y: number) => pen.write('Gracias por elegir Zantivo', middle, y, quiet, 'center')

@@ -4,6 +4,13 @@ import { groupBy } from '../group-by.ts'
 import { sumMoney } from '../money.ts'
 import { type Cell, workbook } from './spreadsheet.ts'
 
+/** In which money the books are kept, and what its tax is called. */
+export interface BookMoney {
+  simbolo: string
+  decimales: number
+  impuesto: string
+}
+
 /** What the books add up to, as the database says it. */
 export interface QuarterSums {
   /** The first and the last day. */
@@ -17,6 +24,7 @@ export interface QuarterSums {
   iva_soportado_deducible: number
   iva_repercutido: number
   resultado: number
+  dinero: BookMoney
   /** Documents that are in no quarter. */
   sin_fecha: UndatedExpense[]
 }
@@ -67,6 +75,7 @@ export interface Voucher {
 
 /** All that the database says of a quarter. */
 export interface StoredQuarter {
+  dinero: BookMoney
   sumas: {
     facturas: number
     gastos: number
@@ -89,8 +98,8 @@ interface Summary {
 }
 
 export const quarterBooks = async (quarter: Summary) => ({
-  recibidas: await receivedBook(quarter.received),
-  emitidas: await issuedBook(quarter.issued),
+  recibidas: await receivedBook(quarter.received, quarter.sums.dinero),
+  emitidas: await issuedBook(quarter.issued, quarter.sums.dinero),
   resumen: await summaryBook(quarter),
 })
 
@@ -108,8 +117,9 @@ const apartFromTax = ({ base, cuota, total }: Amounts) => sumMoney([total, -base
 
 const sumApartFromTax = (lines: Amounts[]) => sumMoney(lines.map(apartFromTax), 3)
 
-const receivedBook = (lines: ReceivedLine[]) =>
+const receivedBook = (lines: ReceivedLine[], { impuesto, decimales }: BookMoney) =>
   workbook({
+    decimals: decimales,
     name: 'Facturas recibidas',
     columns: [
       ['Fecha expedición', 16],
@@ -118,9 +128,9 @@ const receivedBook = (lines: ReceivedLine[]) =>
       ['NIF expedidor', 15],
       ['Nombre expedidor', 36],
       ['Concepto', 24],
-      ['Tipo de IVA %', 13],
+      [`Tipo de ${impuesto} %`, 13],
       ['Base imponible', 15],
-      ['Cuota IVA soportado', 19],
+      [`Cuota ${impuesto} soportado`, 19],
       ['Cuota deducible', 16],
       ['Retenciones y otros', 19],
       ['Importe total', 15],
@@ -150,8 +160,9 @@ const receivedBook = (lines: ReceivedLine[]) =>
     ],
   })
 
-const issuedBook = (lines: IssuedLine[]) =>
+const issuedBook = (lines: IssuedLine[], { impuesto, decimales }: BookMoney) =>
   workbook({
+    decimals: decimales,
     name: 'Facturas emitidas',
     columns: [
       ['Fecha expedición', 16],
@@ -161,10 +172,10 @@ const issuedBook = (lines: IssuedLine[]) =>
       ['Canjeado por factura', 20],
       ['NIF destinatario', 16],
       ['Nombre destinatario', 32],
-      ['Tipo de IVA %', 13],
+      [`Tipo de ${impuesto} %`, 13],
       ['Base imponible', 15],
-      ['Cuota IVA repercutido', 20],
-      ['No sujeto a IVA', 15],
+      [`Cuota ${impuesto} repercutido`, 20],
+      [`No sujeto a ${impuesto}`, 15],
       ['Importe total', 15],
     ],
     rows: lines.map(line => [
@@ -195,25 +206,27 @@ const isGiftCard = ({ tipo_iva }: IssuedLine) => tipo_iva === null
 
 const summaryBook = ({ sums, issued, received }: Summary) => {
   const giftCards = sumOf(issued.filter(isGiftCard), 'total')
+  const { impuesto, decimales } = sums.dinero
   return workbook({
-    name: 'Resumen IVA',
+    decimals: decimales,
+    name: `Resumen ${impuesto}`,
     columns: [
       [`Del ${fullDate(sums.desde)} al ${fullDate(sums.hasta)}`, 46],
-      ['Tipo de IVA %', 13],
+      [`Tipo de ${impuesto} %`, 13],
       ['Base imponible', 15],
-      ['Cuota de IVA', 15],
+      [`Cuota de ${impuesto}`, 15],
       ['Importe total', 15],
     ],
     rows: [
       ...byRate(
-        'IVA repercutido',
+        `${impuesto} repercutido`,
         issued.filter(line => !isGiftCard(line)),
       ),
-      ...byRate('IVA soportado', received),
+      ...byRate(`${impuesto} soportado`, received),
       [],
-      ['Total IVA repercutido', null, null, sums.iva_repercutido, sums.ventas],
-      ['Total IVA soportado', null, null, sums.iva_soportado, sums.gastos],
-      ['Total IVA soportado deducible', null, null, sums.iva_soportado_deducible],
+      [`Total ${impuesto} repercutido`, null, null, sums.iva_repercutido, sums.ventas],
+      [`Total ${impuesto} soportado`, null, null, sums.iva_soportado, sums.gastos],
+      [`Total ${impuesto} soportado deducible`, null, null, sums.iva_soportado_deducible],
       ...(giftCards ? [['Tarjetas regalo vendidas (cuentan al usarse)', null, null, null, giftCards]] : []),
     ],
     total: [`RESULTADO ${outcome(sums.resultado).toUpperCase()}`, null, null, sums.resultado],

@@ -1,6 +1,6 @@
 /** The ZIP that the accountant gets: the three books, the documents as they were received, and a text that says what is in it. */
 import { zip } from 'fflate'
-import { outcome, type QuarterSums, type UndatedExpense, type Voucher } from './books.ts'
+import { type BookMoney, outcome, type QuarterSums, type UndatedExpense, type Voucher } from './books.ts'
 
 interface Books {
   recibidas: Uint8Array
@@ -23,11 +23,12 @@ export const packageName = (year: number, quarter: number) =>
 export function packQuarter({ year, quarter, books, sums, vouchers }: Package): Promise<Uint8Array> {
   const name = quarterName(year, quarter)
   const folder: Record<string, Uint8Array> = {}
-  for (const { voucher, content } of vouchers) folder[freeName(voucherName(voucher), folder)] = content
+  for (const { voucher, content } of vouchers)
+    folder[freeName(voucherName(voucher, sums.dinero.decimales), folder)] = content
   const files = {
     [`Libro_Facturas_Recibidas_${name}.xlsx`]: books.recibidas,
     [`Libro_Facturas_Emitidas_${name}.xlsx`]: books.emitidas,
-    [`Resumen_IVA_${name}.xlsx`]: books.resumen,
+    [`Resumen_${sums.dinero.impuesto}_${name}.xlsx`]: books.resumen,
     [`soportes_${name}`]: folder,
     'LEEME.txt': new TextEncoder().encode(contents(year, quarter, sums, vouchers.length)),
   }
@@ -38,10 +39,10 @@ export function packQuarter({ year, quarter, books, sums, vouchers }: Package): 
 }
 
 /** "2025-05-03_L_cteos_Norte_S_L__125.50.pdf" */
-function voucherName({ archivo_url, proveedor, fecha, total }: Voucher) {
+function voucherName({ archivo_url, proveedor, fecha, total }: Voucher, decimals: number) {
   const supplier = (proveedor || 'sin_prov').replace(/[^A-Za-z0-9]/g, '_').slice(0, 30)
   const extension = archivo_url.match(/\.([A-Za-z0-9]{1,5})(?:[?#][^/]*)?$/)?.[1] ?? 'jpg'
-  return `${fecha || 'sin_fecha'}_${supplier}_${(total ?? 0).toFixed(2)}.${extension}`
+  return `${fecha || 'sin_fecha'}_${supplier}_${(total ?? 0).toFixed(decimals)}.${extension}`
 }
 
 /** Two tickets of one day may cost the same. Capitals make no difference on many computers. */
@@ -56,7 +57,8 @@ const months = ['Ene-Mar', 'Abr-Jun', 'Jul-Sep', 'Oct-Dic']
 
 function contents(year: number, quarter: number, sums: QuarterSums, files: number) {
   const name = quarterName(year, quarter)
-  const amount = (label: string, value: number) => `${`  ${label}:`.padEnd(26)}${value.toFixed(2)} €`
+  const { impuesto: tax, ...money } = sums.dinero
+  const amount = (label: string, value: number) => `${`  ${label}:`.padEnd(26)}${written(value, money)}`
   return [
     `CIERRE DE TRIMESTRE — ${name} (${months[quarter - 1]})`,
     '',
@@ -65,29 +67,33 @@ function contents(year: number, quarter: number, sums: QuarterSums, files: numbe
     'CONTENIDO:',
     `  - Libro_Facturas_Recibidas_${name}.xlsx (${sums.recibidas_count} facturas)`,
     `  - Libro_Facturas_Emitidas_${name}.xlsx  (${sums.emitidas_count} facturas)`,
-    `  - Resumen_IVA_${name}.xlsx`,
+    `  - Resumen_${tax}_${name}.xlsx`,
     `  - soportes_${name}/  (${files} archivos originales)`,
     '',
-    'RESUMEN IVA:',
-    amount('IVA Soportado', sums.iva_soportado),
-    `  IVA Soportado Deducible: ${sums.iva_soportado_deducible.toFixed(2)} €`,
-    amount('IVA Repercutido', sums.iva_repercutido),
+    `RESUMEN ${tax}:`,
+    amount(`${tax} Soportado`, sums.iva_soportado),
+    `  ${tax} Soportado Deducible: ${written(sums.iva_soportado_deducible, money)}`,
+    amount(`${tax} Repercutido`, sums.iva_repercutido),
     `  ${'─'.repeat(25)}`,
     `${amount('RESULTADO', sums.resultado)} ${outcome(sums.resultado).toUpperCase()}`,
-    ...undated(sums.sin_fecha),
+    ...undated(sums.sin_fecha, money),
     '',
     'Generado automáticamente por Zantivo Lite.',
   ].join('\n')
 }
 
-const undated = (expenses: UndatedExpense[]) =>
+type Money = Pick<BookMoney, 'simbolo' | 'decimales'>
+
+const written = (amount: number, { simbolo, decimales }: Money) => `${amount.toFixed(decimales)} ${simbolo}`
+
+const undated = (expenses: UndatedExpense[], money: Money) =>
   expenses.length
     ? [
         '',
         'FACTURAS RECIBIDAS SIN FECHA (no cuentan en ningún trimestre hasta que la tengan):',
         ...expenses.map(
           ({ proveedor, numero, total }) =>
-            `  - ${[proveedor || 'Sin proveedor', numero].filter(Boolean).join(' · ')}: ${(total ?? 0).toFixed(2)} €`,
+            `  - ${[proveedor || 'Sin proveedor', numero].filter(Boolean).join(' · ')}: ${written(total ?? 0, money)}`,
         ),
       ]
     : []

@@ -6,6 +6,8 @@ export type Cell = string | number | { rate: number } | Date | null
 
 interface Sheet {
   name: string
+  /** Of the currency. */
+  decimals?: number
   /** Each column's title and its width in letters. */
   columns: [title: string, width: number][]
   rows: Cell[][]
@@ -15,7 +17,7 @@ interface Sheet {
 
 const looks = { plain: 0, bold: 1, amount: 2, boldAmount: 3, day: 4 }
 
-export function workbook({ name, columns, rows, total }: Sheet): Promise<Uint8Array> {
+export function workbook({ name, decimals = 2, columns, rows, total }: Sheet): Promise<Uint8Array> {
   const titles = rowOf(
     columns.map(([title]) => title),
     true,
@@ -38,7 +40,7 @@ export function workbook({ name, columns, rows, total }: Sheet): Promise<Uint8Ar
       ['worksheet', 'worksheets/sheet1.xml'],
       ['styles', 'styles.xml'],
     ]),
-    'xl/styles.xml': styles,
+    'xl/styles.xml': styles(decimals ? 4 : 3),
     'xl/worksheets/sheet1.xml': sheet.join(''),
   }
   const contents = Object.entries(files).map(([path, content]) => [path, strToU8(content)])
@@ -85,18 +87,22 @@ const relations = (parts: [kind: string, path: string][]) =>
 const types = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
 const contentTypes = `${xml}<Types xmlns="${schemas}/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Override PartName="/xl/workbook.xml" ContentType="${types}.sheet.main+xml"/><Override PartName="/xl/worksheets/sheet1.xml" ContentType="${types}.worksheet+xml"/><Override PartName="/xl/styles.xml" ContentType="${types}.styles+xml"/></Types>`
 
-/** In the order of `looks`. The formats 4 and 14 are amounts and days as the reader's own language writes them. */
-const styles = `${xml}<styleSheet xmlns="${main}"><fonts count="2"><font><sz val="11"/><name val="Calibri"/></font><font><b/><sz val="11"/><name val="Calibri"/></font></fonts><fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills><borders count="1"><border><left/><right/><top/><bottom/><diagonal/></border></borders><cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs><cellXfs count="5">${[
-  [0, 0],
-  [0, 1],
-  [4, 0],
-  [4, 1],
-  [14, 0],
-]
-  .map(
-    ([format, font]) =>
-      `<xf numFmtId="${format}" fontId="${font}" fillId="0" borderId="0" xfId="0" applyNumberFormat="1" applyFont="1"/>`,
-  )
-  .join(
-    '',
-  )}</cellXfs><cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles></styleSheet>`
+/**
+ * In the order of `looks`. The formats 3 and 4 are amounts without and with cents, 14 is a day, as the reader's own language writes
+ * them.
+ */
+const styles = (amount: number) =>
+  `${xml}<styleSheet xmlns="${main}"><fonts count="2"><font><sz val="11"/><name val="Calibri"/></font><font><b/><sz val="11"/><name val="Calibri"/></font></fonts><fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills><borders count="1"><border><left/><right/><top/><bottom/><diagonal/></border></borders><cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs><cellXfs count="5">${[
+    [0, 0],
+    [0, 1],
+    [amount, 0],
+    [amount, 1],
+    [14, 0],
+  ]
+    .map(
+      ([format, font]) =>
+        `<xf numFmtId="${format}" fontId="${font}" fillId="0" borderId="0" xfId="0" applyNumberFormat="1" applyFont="1"/>`,
+    )
+    .join(
+      '',
+    )}</cellXfs><cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles></styleSheet>`

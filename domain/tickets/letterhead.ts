@@ -1,4 +1,5 @@
 /** What stands at the head and the foot of the customer's tickets, and how they write money. */
+import { type Country, countryOf } from '../countries.ts'
 import { roundMoney } from '../money.ts'
 import type { BusinessData, FiscalSettings, TicketDesign } from '../settings.ts'
 import { line, type Part, picture, type Raster, rule, type Style, twoColumns, wrap } from './document.ts'
@@ -15,6 +16,7 @@ interface Letterhead {
   show_qr: boolean
   /** The tax rate in per cent. */
   iva: number
+  country: Country
 }
 
 /** What the tickets' design leaves open comes from the restaurant's own data, at first as they were given at sign-up. */
@@ -22,8 +24,9 @@ export const letterheadOf = (restaurant: {
   name: string
   ticketDesign: TicketDesign
   business: BusinessData
+  country?: Country
 }): Letterhead => {
-  const { ticketDesign: design, business } = restaurant
+  const { ticketDesign: design, business, country = countryOf(null) } = restaurant
   return {
     name: design.name || restaurant.name || 'RESTAURANTE',
     cif: design.cif || (business.nif ?? business.cif ?? ''),
@@ -33,6 +36,7 @@ export const letterheadOf = (restaurant: {
     show_logo: design.show_logo !== false,
     show_qr: design.show_qr !== false,
     iva: Number(business.iva ?? 10),
+    country,
   }
 }
 

@@ -1,4 +1,5 @@
 /** The customer's ticket: the pro-forma of an open bill, and the receipt of a payment. */
+import type { Country } from '../countries.ts'
 import { roundMoney, sumMoney } from '../money.ts'
 import { type BillLine, billLines } from '../orders/bill-lines.ts'
 import type { OrderLine } from '../orders/order-line.ts'
@@ -63,7 +64,7 @@ export function receiptTicket(receipt: Receipt, paper: ReceiptPaper, now: Date):
   return [
     ...logoLines(head, logo),
     line(capitals(issued?.emisor_razon_social || head.name), center),
-    ...(cif ? [line(`NIF: ${cif}`, center)] : []),
+    ...(cif ? [line(`${head.country.taxId}: ${cif}`, center)] : []),
     ...(address ? [line(address, center)] : []),
     ...(head.phone ? [line(`Tel: ${head.phone}`, center)] : []),
     ...(proforma
@@ -73,7 +74,7 @@ export function receiptTicket(receipt: Receipt, paper: ReceiptPaper, now: Date):
         ]
       : []),
     ...(payment?.numero_ticket ? [line(payment.numero_ticket, { ...center, em: true })] : []),
-    ...customerOf(issued),
+    ...customerOf(issued, head.country),
     ruler(),
     priced(
       table ? `Mesa: ${tableLabel({ numero_mesa: table })}` : '',
@@ -89,7 +90,7 @@ export function receiptTicket(receipt: Receipt, paper: ReceiptPaper, now: Date):
     totalLine('TOTAL', total, money),
     ruler(),
     ...(payment ? [line(`Pagado con: ${payment.metodo_pago}`, center)] : []),
-    ...(issued ? fingerprintOf(issued) : []),
+    ...(issued && head.country.isVerifactu ? fingerprintOf(issued) : []),
     blank(center),
     ...footerLines(head.footer),
     // nobody invoices what was given back
@@ -101,13 +102,13 @@ export function receiptTicket(receipt: Receipt, paper: ReceiptPaper, now: Date):
   ]
 }
 
-function customerOf(issued: ReceiptPaper['issued']): Part[] {
+function customerOf(issued: ReceiptPaper['issued'], { taxId }: Country): Part[] {
   if (!issued?.receptor_nif && !issued?.receptor_nombre) return []
-  const nif = issued.receptor_nif ? ` · NIF ${issued.receptor_nif}` : ''
+  const nif = issued.receptor_nif ? ` · ${taxId} ${issued.receptor_nif}` : ''
   return [line(`Cliente: ${issued.receptor_nombre ?? ''}${nif}`, small)]
 }
 
-/** By it the tax agency knows that the ticket was not changed. */
+/** By it the Spanish tax agency knows that the ticket was not changed. */
 function fingerprintOf({
   hash_actual,
   qr_contenido,

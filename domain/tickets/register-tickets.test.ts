@@ -1,5 +1,6 @@
 /** The register's reports on paper, and the boss's message. */
 import { expect, test } from 'vitest'
+import { countryOf } from '../countries.ts'
 import type { TillSummary } from '../till.ts'
 import { closingMessage } from './closing-message.ts'
 import type { Part } from './document.ts'
@@ -7,6 +8,8 @@ import { type Closing, closingTicket, takingsTicket } from './register-tickets.t
 
 const textOf = (ticket: Part[]) => ticket.map(part => ('text' in part ? part.text : '')).join('')
 const now = new Date(2027, 4, 4, 23, 5)
+
+const euros = countryOf({}).money
 
 const closing = {
   cerrado_el: now.toISOString(),
@@ -24,7 +27,7 @@ const closing = {
 } as unknown as Closing
 
 test('a closing says whose sales and whose cash it tells, and leaves out what there is not', () => {
-  const text = textOf(closingTicket(closing))
+  const text = textOf(closingTicket(closing, euros))
   expect(text).toMatch(/Fecha: 04\/05\/2027, 23:05\nTerminal: Caja 1\n/)
   expect(text).toMatch(/TOTAL VENTAS +94\.00 EUR\n\(todo el restaurante\)\n/)
   expect(text).toMatch(/ESTA CAJA\nEfectivo \(ventas\) +50\.00 EUR/)
@@ -43,7 +46,7 @@ test('a closing adds up by way of paying; gift cards sold and tips stand apart',
     tarjetas_regalo: shares({ Efectivo: 25, Bizum: 25 }),
     propinas: shares({ Visa: 2 }),
   }
-  const text = textOf(closingTicket(full))
+  const text = textOf(closingTicket(full, euros))
   for (const line of [
     / - Otros +4\.00 EUR/,
     / Plataforma +10\.00 EUR/,
@@ -77,7 +80,7 @@ test('a report in between lists kinds and ways of payment as they are stored', (
     base_imponible_total: 85.45,
     cuota_iva_total: 8.55,
   } as unknown as TillSummary
-  const text = textOf(takingsTicket(till, now))
+  const text = textOf(takingsTicket(till, now, euros))
   for (const line of [
     /Apertura: 04\/05, 23:05\n/,
     / Tickets emitidos +3\n/,

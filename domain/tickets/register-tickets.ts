@@ -1,4 +1,5 @@
 /** The reports of the register: Z when it is closed, X in between. Sections of lines, for the paper and for the screen. */
+import type { Currency } from '../countries.ts'
 import { roundMoney, sumMoney } from '../money.ts'
 import type { Rows } from '../rows.ts'
 import type { Share, TaxShare, TillSummary } from '../till.ts'
@@ -8,6 +9,9 @@ import { center, left, ruler } from './letterhead.ts'
 import { stamp } from './texts.ts'
 
 export type Closing = Rows['cierre_caja']
+
+/** Printers lack the signs of some currencies: reports name theirs by its code. */
+export type ReportMoney = Pick<Currency, 'code' | 'taxName' | 'decimals'>
 
 interface ReportLine {
   label: string
@@ -55,7 +59,7 @@ export function salesByWay(closing: Closing) {
   return sums
 }
 
-export const closingSections = (closing: Closing, decimals?: number): ReportLine[][] =>
+export const closingSections = (closing: Closing, money: ReportMoney): ReportLine[][] =>
   [
     [
       ...totalSales(closing.total_ventas),
@@ -66,7 +70,7 @@ export const closingSections = (closing: Closing, decimals?: number): ReportLine
     ],
     byMethod(heading('METODO DE PAGO'), sharesOf(closing.por_metodo)),
     ...notSold(closing),
-    taxes(closing.iva_desglose as TaxShare[] | null, closing),
+    taxes(closing.iva_desglose as TaxShare[] | null, closing, money),
     [
       ownDrawer,
       of(`Efectivo (${cashFrom(closing)})`, cashSalesOf(closing)),
@@ -80,7 +84,7 @@ export const closingSections = (closing: Closing, decimals?: number): ReportLine
     ],
     [
       strong('EFECTIVO CONTADO', closing.efectivo_contado),
-      strong('DIFERENCIA', signed(closing.diferencia ?? 0, decimals)),
+      strong('DIFERENCIA', signed(closing.diferencia ?? 0, money.decimals)),
     ],
   ].filter(section => section.length)
 
@@ -112,25 +116,26 @@ export const signed = (amount: number, decimals = 2) => `${amount < 0 ? '' : '+'
 function taxes(
   shares: TaxShare[] | null,
   { base_imponible_total, cuota_iva_total }: Pick<Closing, 'base_imponible_total' | 'cuota_iva_total'>,
+  { taxName }: ReportMoney,
 ) {
   if (!shares?.length) return []
   return [
-    heading('DESGLOSE IVA'),
+    heading(`DESGLOSE ${taxName}`),
     ...shares.flatMap(({ tipo, base, cuota }) => [of(` Base ${tipo}%`, base), of(` Cuota ${tipo}%`, cuota)]),
     strong(' Base total', base_imponible_total),
-    strong(' IVA total', cuota_iva_total),
+    strong(` ${taxName} total`, cuota_iva_total),
   ]
 }
 
 /** Printed elsewhere, it says the time at the restaurant. */
-export const closingTicket = (closing: Closing & { zona_horaria?: string }) => [
+export const closingTicket = (closing: Closing & { zona_horaria?: string }, money: ReportMoney) => [
   ...head('CIERRE DE CAJA Z', [
     '',
     `Fecha: ${stamp(closing.cerrado_el, { timeZone: closing.zona_horaria })}`,
     closing.cajero_nombre ? `Cajero: ${closing.cajero_nombre}` : null,
     `Terminal: ${closing.terminal_id || 'Caja 1'}`,
   ]),
-  ...print(closingSections(closing)),
+  ...print(closingSections(closing, money), money),
   ...(closing.notas ? [line(`Notas: ${closing.notas}`, left)] : []),
   ...['', 'Firma Responsable', '', '_'.repeat(22), ''].map(text => line(text, center)),
   feed(3),
@@ -139,7 +144,7 @@ export const closingTicket = (closing: Closing & { zona_horaria?: string }) => [
 
 // ---------------------------------------------------------------- X
 
-const takingsSections = (till: TillSummary): ReportLine[][] =>
+const takingsSections = (till: TillSummary, money: ReportMoney): ReportLine[][] =>
   [
     [
       ...totalSales(till.total_ventas),
@@ -148,7 +153,7 @@ const takingsSections = (till: TillSummary): ReportLine[][] =>
     ],
     byMethod(heading('METODO DE PAGO'), till.por_metodo),
     ...notSold(till),
-    taxes(till.iva_desglose, till),
+    taxes(till.iva_desglose, till, money),
     till.retiradas.length
       ? [
           heading('RETIRADAS'),
@@ -168,7 +173,7 @@ const takingsSections = (till: TillSummary): ReportLine[][] =>
     ],
   ].filter(section => section.length)
 
-export const takingsTicket = (till: TillSummary, now: Date) => [
+export const takingsTicket = (till: TillSummary, now: Date, money: ReportMoney) => [
   ...head('RESUMEN X', [
     '(Informe parcial)',
     '',
@@ -177,7 +182,7 @@ export const takingsTicket = (till: TillSummary, now: Date) => [
     `Terminal: ${till.terminal}`,
     `Apertura: ${stamp(till.abierto_el).replace(/\/\d{4}/, '')}`,
   ]),
-  ...print(takingsSections(till)),
+  ...print(takingsSections(till, money), money),
   ...['', 'CAJA SIGUE ABIERTA', 'No es un cierre Z'].map(text => line(text, center)),
   feed(3),
   cut(),
@@ -193,14 +198,18 @@ const head = (name: string, lines: (string | null)[]) => [
   ruler(),
 ]
 
-const print = (sections: ReportLine[][]) =>
+const print = (sections: ReportLine[][], money: ReportMoney) =>
   sections.flatMap(section => [
     ...section.map(({ label, value, strong = false }) =>
-      line(value === undefined ? label : padLine(label, written(value)), { ...left, em: strong }),
+      line(value === undefined ? label : padLine(label, written(value, money)), { ...left, em: strong }),
     ),
     ruler(),
   ])
 
 /** A plain number of things stands without a currency, a signed difference with it. */
-const written = (value: number | string) =>
-  typeof value === 'number' ? `${value.toFixed(2)} EUR` : /^[+-]/.test(value) ? `${value} EUR` : value
+const written = (value: number | string, { code, decimals }: ReportMoney) =>
+  typeof value === 'number'
+    ? `${value.toFixed(decimals)} ${code}`
+    : /^[+-]/.test(value)
+      ? `${value} ${code}`
+      : value

@@ -1,7 +1,9 @@
 /** Where the web page delivers as long as the restaurant has no place on the map: to listed postcodes, for one fee. */
+
 import { html } from 'lit-html'
+import { asMuchAs } from '../../../domain/countries.ts'
 import { inField } from '../../../domain/typed-number.ts'
-import { currency } from '../../shared/currency.ts'
+import { country, currency, formatPriceNum } from '../../shared/currency.ts'
 import { newForm, numberField, numberIn, text } from '../../shared/kit/index.ts'
 import { pageForm, savePageForm } from '../../shared/kit/page-form.ts'
 import { changeRestaurant, type Restaurant } from '../restaurant.ts'
@@ -45,12 +47,12 @@ export const postcodesSection = (row: Restaurant) =>
       </div>
       ${text(form, 'codigos', {
         label: 'Códigos postales',
-        placeholder: '11540, 11550',
+        placeholder: country().postcode,
         hint: 'Separados por comas.',
         most: 500,
       })}
       <div class="grid grid-cols-2 gap-4 sm:max-w-md">
-        ${numberField(form, 'tarifa_envio', { label: `Envío (${currency().symbol})`, placeholder: '2.50' })}
-        ${numberField(form, 'minimo_delivery', { label: `Mín. (${currency().symbol})`, placeholder: '10' })}
+        ${numberField(form, 'tarifa_envio', { label: `Envío (${currency().symbol})`, placeholder: formatPriceNum(asMuchAs(2.5, currency().code)) })}
+        ${numberField(form, 'minimo_delivery', { label: `Mín. (${currency().symbol})`, placeholder: String(asMuchAs(10, currency().code)) })}
       </div>`,
   })

@@ -1,5 +1,8 @@
 /** The form of an employee, new or known. */
+
 import { html, nothing } from 'lit-html'
+import { samplePhone } from '../../../domain/countries.ts'
+import { country } from '../../shared/currency.ts'
 import {
   choice,
   choices,
@@ -91,7 +94,7 @@ const fields = (form: Form<typeof blank>, isKnown: boolean) => html`
       label: 'Estado',
       options: { activo: '✅ Activo', inactivo: '❌ Inactivo', baja: '⏸️ Baja temporal' },
     })}
-    ${text(form, 'telefono', { label: 'Teléfono', type: 'tel', placeholder: '+34 600 000 000' })}
+    ${text(form, 'telefono', { label: 'Teléfono', type: 'tel', placeholder: samplePhone(country()) })}
     ${text(form, 'pin', {
       label: 'PIN de Acceso',
       hint: isKnown

@@ -1,5 +1,5 @@
-/** Amounts as the books of expenses write them: always to the cent, the currency apart. */
-import { currency } from '../../shared/currency.ts'
+/** Amounts as the books of expenses write them: always to the last decimal, the currency apart. */
+import { currency, formatPriceNum } from '../../shared/currency.ts'
 
 /** `7.5` as "7.50 €". */
-export const gdMoney = (amount?: number | null) => `${(amount ?? 0).toFixed(2)} ${currency().symbol}`
+export const gdMoney = (amount?: number | null) => `${formatPriceNum(amount)} ${currency().symbol}`

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html'
 import { shortDate } from '../../../domain/calendar.ts'
 import type { Invoice } from '../../../domain/invoices/invoice.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import { formatPrice } from '../../shared/currency.ts'
+import { country, formatPrice } from '../../shared/currency.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
 import { downloadInvoice } from '../../shared/invoice.ts'
@@ -70,7 +70,7 @@ export const facturas: View = {
             html`<span class="tabular-nums">${invoice.numero_factura}</span> ${correction(invoice)}`,
         },
         Cliente: { draw: ({ cliente_nombre }) => cliente_nombre || '—' },
-        NIF: { width: '9rem', draw: ({ cliente_nif }) => cliente_nif || '—' },
+        [country().taxId]: { width: '9rem', draw: ({ cliente_nif }) => cliente_nif || '—' },
         Total: {
           width: '7rem',
           kind: 'amount',

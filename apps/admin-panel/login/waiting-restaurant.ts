@@ -1,5 +1,5 @@
 /** The new restaurant that waits, in the browser, until its owner is signed in. */
-import { ZV_COUNTRIES } from '../../shared/countries.ts'
+import { firstChoice, type ToldCountry, toldBy } from '../../shared/sign-in/country-choice.ts'
 import {
   forgetWaitingSignUp,
   isFresh,
@@ -7,18 +7,12 @@ import {
   waitingSignUp,
 } from '../../shared/sign-in/waiting-sign-up.ts'
 
-export interface WaitingRestaurant {
+export interface WaitingRestaurant extends ToldCountry {
   nombre?: string
   localidad?: string
   ciudad?: string
-  pais?: string
   telefono?: string
   empleados?: string
-  moneda_codigo?: string
-  moneda_simbolo?: string
-  impuesto_nombre?: string
-  impuesto_pct?: number
-  moneda_decimales?: number
   /** When it was written, and where the visitor seems to be. */
   timestamp?: number
   geo_country?: string
@@ -59,20 +53,9 @@ export function restaurantOfAccount(metadata: Record<string, unknown> = {}): Wai
   return typeof name === 'string' && name.trim() ? fromSignUp({ ...place, restaurantName: name }) : null
 }
 
-/** The restaurant begins with its country's money and tax. A device in Europe is not believed to be in America. */
-function fromSignUp({ restaurantName, ...place }: WaitingSignUp): WaitingRestaurant {
-  const money = ZV_COUNTRIES[place.geo_country ?? '']
-  const isInEurope = Intl.DateTimeFormat().resolvedOptions().timeZone.startsWith('Europe/')
-  const isHere = money && (!isInEurope || ['EUR', 'GBP'].includes(money.code))
-  return {
-    ...place,
-    nombre: restaurantName?.trim(),
-    ...(isHere && {
-      moneda_codigo: money.code,
-      moneda_simbolo: money.symbol,
-      impuesto_nombre: money.taxName,
-      impuesto_pct: money.taxPct,
-      moneda_decimales: money.decimals,
-    }),
-  }
-}
+/** Accounts of earlier versions did not tell the country; then it is the device's. */
+const fromSignUp = ({ restaurantName, ...told }: WaitingSignUp): WaitingRestaurant => ({
+  ...told,
+  ...toldBy(firstChoice(told)),
+  nombre: restaurantName?.trim(),
+})

@@ -1,6 +1,7 @@
 /** The rules of the club: what a payment earns. */
 
 import { html } from 'lit-html'
+import { asMuchAs } from '../../../domain/countries.ts'
 import { inField } from '../../../domain/typed-number.ts'
 import { currency } from '../../shared/currency.ts'
 import { newForm, numberField, numberIn, toggle } from '../../shared/kit/index.ts'
@@ -25,6 +26,10 @@ const storedIn = (row: NonNullable<typeof clubRules.row>): typeof form.values =>
   puntos_meta: inField(row.puntos_meta || 100),
   permitir_acumulacion: row.permitir_acumulacion ?? false,
 })
+
+/** "euro", "peso" */
+const unitOf = (code: string) =>
+  new Intl.DisplayNames('es', { type: 'currency' }).of(code)?.split(' ')[0] ?? code
 
 const save = () =>
   savePageForm(
@@ -56,8 +61,8 @@ export const rules: View = {
             })}
             ${numberField(form, 'puntos_por_euro', {
               label: `Valor del Punto (Ratio): 1${currency().symbol} = n Puntos`,
-              hint: 'Cuantos puntos recibe el cliente por cada euro gastado.',
-              whole: true,
+              hint: `Cuantos puntos recibe el cliente por cada ${unitOf(currency().code)} gastado.`,
+              whole: currency().decimals > 0 && asMuchAs(1, currency().code) === 1,
               most: 10_000,
             })}
             ${numberField(form, 'puntos_meta', {

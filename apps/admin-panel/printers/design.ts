@@ -1,10 +1,11 @@
 /** What stands at the head and the foot of the restaurant's tickets, with a receipt that shows it. */
 import { html } from 'lit-html'
 import { until } from 'lit-html/directives/until.js'
+import { taxIdIn } from '../../../domain/countries.ts'
 import type { TicketDesign } from '../../../domain/settings.ts'
 import { footerOf, letterheadOf } from '../../../domain/tickets/letterhead.ts'
 import { sampleReceipt } from '../../../domain/tickets/sample-receipt.ts'
-import { currency } from '../../shared/currency.ts'
+import { country, currency } from '../../shared/currency.ts'
 import { longText, submits, text, toggle } from '../../shared/kit/index.ts'
 import { saveButton, savePageForm, smallForm } from '../../shared/kit/page-form.ts'
 import { siteAddress } from '../../shared/site-address.ts'
@@ -16,7 +17,11 @@ import { page } from '../state.ts'
 function designForm() {
   const { row } = restaurant
   const ticketDesign = row?.config_impresoras.ticket_design ?? {}
-  const { iva: _taxIsSetElsewhere, ...design } = letterheadOf({
+  const {
+    iva: _taxIsSetElsewhere,
+    country: _soIsThis,
+    ...design
+  } = letterheadOf({
     name: row?.nombre ?? '',
     ticketDesign: { ...ticketDesign, footer: ticketDesign.footer || row?.config_fiscal.pie_ticket },
     business: row?.datos_fiscales ?? {},
@@ -63,8 +68,8 @@ export function ticketDesign() {
       >
         <div class="grid gap-4 sm:grid-cols-2">
           ${text(form, 'name', { ...field, label: 'Nombre Comercial', placeholder: 'Ej: Zantivo Resto' })}
-          ${ownersText(form, 'cif', { ...field, label: 'CIF / NIF', placeholder: 'Ej: B12345678' })}
-          ${text(form, 'address', { ...field, label: 'Dirección', placeholder: 'Calle Ejemplo 123, Madrid' })}
+          ${ownersText(form, 'cif', { ...field, label: taxIdIn(country(), 'CIF / NIF'), placeholder: country().isVerifactu ? 'Ej: B12345678' : '' })}
+          ${text(form, 'address', { ...field, label: 'Dirección', placeholder: `Calle Ejemplo 123, ${country().isVerifactu ? 'Madrid' : country().city}` })}
           ${text(form, 'phone', { ...field, label: 'Teléfono / Contacto', placeholder: '900 000 000' })}
         </div>
         ${longText(form, 'footer', {
@@ -95,7 +100,7 @@ function renderTicketPreview() {
   const design = designOnScreen()
   const logo = restaurant.row?.logo_url
   const footer = footerOf(design, restaurant.row?.config_fiscal ?? {})
-  const sample = sampleReceipt({ ...design, footer }, currency(), `${siteAddress()}/factura/`)
+  const sample = sampleReceipt({ ...design, footer }, currency(), `${siteAddress()}/factura/`, country())
   return html`<aside class="max-w-full min-w-0 justify-self-center">
     <p class="mb-2 text-center text-sm opacity-75">Vista Previa (Papel 80mm)</p>
     <div class="w-fit max-w-full overflow-x-auto border border-base-300 bg-white px-2.5 py-5 text-black shadow-md">

@@ -1,19 +1,27 @@
 /** The series of the tickets, the usual tax and the currency, and what stands at the foot of tickets and invoices. */
 import { html } from 'lit-html'
+import { type Country, countries, countryOf, currencyWith } from '../../../domain/countries.ts'
 import type { FiscalSettings } from '../../../domain/settings.ts'
-import { currencyWith, ZV_COUNTRIES } from '../../shared/countries.ts'
-import { takeCurrency } from '../../shared/currency.ts'
+import { currency, takeCurrency } from '../../shared/currency.ts'
 import { publish } from '../../shared/handlers.ts'
 import { choice, longText, newForm, text } from '../../shared/kit/index.ts'
 import { pageForm, savePageForm } from '../../shared/kit/page-form.ts'
 import { changeRestaurant, type Restaurant, restaurant } from '../restaurant.ts'
 import { complianceCard } from './compliance/index.ts'
 
-const form = newForm('fiscal', { serie: '001', iva: '10', moneda: 'EUR', pie_ticket: '', nota_legal: '' })
+const form = newForm('fiscal', {
+  serie: '001',
+  pais: 'ES',
+  iva: '10',
+  moneda: 'EUR',
+  pie_ticket: '',
+  nota_legal: '',
+})
 type Fiscal = typeof form.values
 
 const storedIn = ({ config_fiscal }: Pick<Restaurant, 'config_fiscal'>): Fiscal => ({
   serie: config_fiscal.serie || '001',
+  pais: countryOf(config_fiscal).code,
   iva: String(config_fiscal.iva ?? 10),
   moneda: config_fiscal.moneda || 'EUR',
   pie_ticket: config_fiscal.pie_ticket ?? '',
@@ -29,6 +37,7 @@ function withFiscal({ config_fiscal }: Restaurant, typed: Partial<Fiscal>) {
       serie: serie.trim() || '001',
       iva: Number(iva),
       ...(typed.moneda && writtenAs(typed.moneda)),
+      ...(typed.pais && { impuesto_nombre: countryOf(typed).money.taxName }),
     },
   }
 }
@@ -53,12 +62,17 @@ async function saveConfigFiscal() {
 
 publish({ saveConfigFiscal })
 
-const taxes = {
+const spanishTaxes = {
   0: '0% — Exento',
   4: '4% — Superreducido',
   10: '10% — Restauracion',
   21: '21% — General',
 }
+
+/** The rates of the chosen country. */
+const taxesIn = ({ code, taxRates }: Country): Record<string, string> =>
+  code === 'ES' ? spanishTaxes : Object.fromEntries(taxRates.map(rate => [rate, `${rate}%`]))
+
 const currencies = {
   EUR: '€ Euro (EUR)',
   USD: '$ Dolar (USD)',
@@ -72,9 +86,8 @@ const others = (stored: string, known: unknown[], usual: object, wordsFor: (one:
     [stored, ...known.map(String)].filter(one => !(one in usual)).map(one => [one, wordsFor(one)]),
   )
 
-const countries = Object.values(ZV_COUNTRIES)
-const taxRates = countries.map(({ taxPct }) => taxPct)
-const currencyCodes = countries.map(({ code }) => code).toSorted()
+const taxRates = countries.map(({ money }) => money.taxPct)
+const currencyCodes = countries.map(({ money }) => money.code).toSorted()
 
 function currencyName(code: string) {
   const name = new Intl.DisplayNames('es', { type: 'currency' }).of(code) ?? code
@@ -86,11 +99,19 @@ export const fiscalTab = (row: Restaurant) => [
     stored: storedIn(row),
     save: saveConfigFiscal,
     button: 'Guardar Fiscal',
-    fields: () => html`
+    fields: () => {
+      const here = countryOf(form.values)
+      const taxes = taxesIn(here)
+      return html`
       <h2 class="text-lg font-semibold">Tickets e impuestos</h2>
-      <div class="grid gap-4 sm:grid-cols-3">
+      <div class="grid gap-4 sm:grid-cols-2">
         ${text(form, 'serie', { label: 'Serie de Facturas', capitals: 'characters', most: 20, atOnce: false })}
-        ${choice(form, 'iva', { label: 'IVA por Defecto', options: { ...taxes, 'Otros impuestos': others(form.first.iva, taxRates, taxes, rate => `${rate}%`) } })}
+        ${choice(form, 'pais', {
+          label: 'País',
+          options: Object.fromEntries(countries.map(({ code, name }) => [code, name])),
+          hint: 'De él dependen el nombre del impuesto, los teléfonos y lo que dicen los tickets.',
+        })}
+        ${choice(form, 'iva', { label: `${here.code === form.first.pais ? currency().taxName : here.money.taxName} por Defecto`, options: { ...taxes, 'Otros impuestos': others(form.first.iva, taxRates, taxes, rate => `${rate}%`) } })}
         ${choice(form, 'moneda', {
           label: 'Moneda',
           options: {
@@ -101,7 +122,8 @@ export const fiscalTab = (row: Restaurant) => [
         })}
       </div>
       ${longText(form, 'pie_ticket', { label: 'Pie de Ticket / Agradecimiento', most: 500 })}
-      ${longText(form, 'nota_legal', { label: 'Nota legal en factura (opcional)', most: 1000 })}`,
+      ${longText(form, 'nota_legal', { label: 'Nota legal en factura (opcional)', most: 1000 })}`
+    },
   }),
   complianceCard(),
 ]

@@ -1,6 +1,9 @@
 /** What the restaurant tells of itself: its name, where it is, how it is reached, how it looks. */
+
 import { html, nothing } from 'lit-html'
+import { taxIdIn } from '../../../domain/countries.ts'
 import { blankProfile, profileOf, withProfile } from '../../../domain/restaurant-profile.ts'
+import { country } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
 import { newForm, once, text } from '../../shared/kit/index.ts'
@@ -55,7 +58,7 @@ const fields = () => html`
   <h2 class="text-lg font-semibold">Datos del restaurante</h2>
   <div class="grid gap-4 sm:grid-cols-2">
     ${text(form, 'nombre', { label: 'Nombre del Restaurante', capitals: 'words', atOnce: false })}
-    ${ownersText(form, 'nif', { label: 'NIF / CIF', capitals: 'characters' })}
+    ${ownersText(form, 'nif', { label: taxIdIn(country(), 'NIF / CIF'), capitals: 'characters' })}
   </div>
   ${restaurant.row?.nif_fiscal ? nothing : withoutTickets()}
   ${text(form, 'address', { label: 'Dirección Comercial', capitals: 'words' })}

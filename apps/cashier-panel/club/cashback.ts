@@ -33,7 +33,7 @@ export function openClubCashbackModal() {
         <p class="pb-4">Saldo disponible: <b class="money">${formatPrice(memberHere()?.saldo_cashback)}</b></p>
         <label class="grid gap-1.5 text-sm font-medium">
           Importe a aplicar
-          ${numberInput({ look: 'h-16 w-full text-3xl', placeholder: '0.00', value: typed, typed: set })}
+          ${numberInput({ look: 'h-16 w-full text-3xl', placeholder: formatPriceNum(0), value: typed, typed: set })}
         </label>
         <div class="flex gap-2 py-4">
           ${[5, 10, 15].map(value => chip(value, `${value}${currency().symbol}`))} ${chip(most(), 'Máx')}

@@ -3,6 +3,7 @@ import '@fontsource/playfair-display/latin-400-italic.css'
 import '@fontsource/playfair-display/latin-500.css'
 import '@fontsource/playfair-display/latin-700-italic.css'
 import type { Rows } from '../../../domain/rows.ts'
+import { currency } from '../../shared/currency.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 
 const width = 1200
@@ -109,7 +110,7 @@ function drawWords(brush: Brush, card: Rows['tarjetas_regalo'], phrase: string) 
   write((restaurant.name || 'Zantivo').toUpperCase(), 112, `500 28px ${elegant}`, gold)
   write('✦', 141, '18px serif', gold)
   write('Tarjeta Regalo', 218, `italic 700 66px ${elegant}`, gold, 12)
-  write(`${importe_inicial}EUR`, 378, `900 140px ${plain}`, '#ffffff', 40)
+  write(`${importe_inicial}${currency().code}`, 378, `900 140px ${plain}`, '#ffffff', 40)
   if (phrase) write(phrase, 442, `italic 33px ${elegant}`, grey)
   if (comprador_nombre || destinatario_nombre)
     write(

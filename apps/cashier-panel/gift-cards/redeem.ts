@@ -62,7 +62,11 @@ async function giveDish(card: GiftCard, checkout: Checkout) {
   if (card.estado !== 'activa') return tell('⚠️ Este código de regalo ya fue canjeado.')
   const dish = `"${card.producto_nombre}"`
   const agreed = await ask(
-    [`🎁 REGALO: Plato GRATIS ${dish}`, 'Se añadirá a la mesa con precio 0€.', '¿Confirmar canje?'],
+    [
+      `🎁 REGALO: Plato GRATIS ${dish}`,
+      `Se añadirá a la mesa con precio 0${currency().symbol}.`,
+      '¿Confirmar canje?',
+    ],
     'Canjear',
   )
   if (agreed) await use(card, checkout, `✅ ${dish} añadido GRATIS a la mesa. Ya está en cocina.`)

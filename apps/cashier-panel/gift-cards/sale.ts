@@ -1,5 +1,6 @@
 /** Sells a gift card: what stands on it, who buys it, and how it is paid. */
 import { html, nothing } from 'lit-html'
+import { asMuchAs } from '../../../domain/countries.ts'
 import { type WayOfPaying, wayOfPaying } from '../../../domain/ways-of-paying.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
@@ -21,12 +22,18 @@ const phrases = [
   'Un regalo con sabor especial',
 ]
 
-const blank = { amount: '50', phrase: phrases[0], buyer: '', recipient: '', phone: '' }
-type Entries = typeof blank
+const blank = () => ({
+  amount: String(asMuchAs(50, currency().code)),
+  phrase: phrases[0],
+  buyer: '',
+  recipient: '',
+  phone: '',
+})
+type Entries = ReturnType<typeof blank>
 
 export async function openRegaloModal() {
   if (!isRegisterOpen()) return
-  const form = newForm('gift-card', blank)
+  const form = newForm('gift-card', blank())
   const agreed = await openForm(form, {
     title: 'Tarjeta Regalo',
     button: 'Cobrar y Generar Tarjeta',

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { currency } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { isBusy, once, openDialog } from '../../shared/kit/index.ts'
 import { whatsApp } from '../../shared/whatsapp.ts'
@@ -73,7 +74,7 @@ async function storePicture(card: GiftCard, phrase: string) {
 }
 
 const messageOf = ({ importe_inicial }: GiftCard, picture: string) =>
-  `🎁 ¡Felicidades! Aquí tienes tu Tarjeta Regalo de ${importe_inicial} EUR.
+  `🎁 ¡Felicidades! Aquí tienes tu Tarjeta Regalo de ${importe_inicial} ${currency().code}.
 
 Puedes ver tu tarjeta digital y código de canje en el siguiente enlace:
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { countries } from '../../../domain/countries.ts'
 import { roundMoney } from '../../../domain/money.ts'
 import { cashOf, usualCash } from '../../../domain/notes-and-coins.ts'
-import { ZV_COUNTRIES } from '../../shared/countries.ts'
 import { amountOf, changeDue, withCash, withDigit } from './cash-count.ts'
 
 test.each([
@@ -23,7 +23,7 @@ test('the change is exact, and never less than nothing', () => {
   expect(changeDue('50', 49.9)).toBe(0.1)
 })
 
-test.each(Object.values(ZV_COUNTRIES))(
+test.each(countries.map(({ money }) => money))(
   'a drawer of $code is counted in notes and coins that exist',
   ({ code, decimals }) => {
     const { notes, coins } = cashOf(code)

@@ -62,10 +62,12 @@ export async function _emitirTicketFiscal({ items, comandasIds, mesaId, tipoVent
   })
   if (!error) return data
   console.error('[Verifactu]', error.message)
+  const { taxId, isVerifactu } = restaurant.country
+  const ticket = isVerifactu ? 'ticket Verifactu' : 'ticket fiscal'
   mostrarNotificacion(
     error.details === 'no_tax_id'
-      ? '⚠️ Falta NIF fiscal en Ajustes. El cobro se hizo pero no se emitió ticket Verifactu.'
-      : `⚠️ Error emitiendo ticket fiscal Verifactu: ${error.message}`,
+      ? `⚠️ Falta ${taxId} fiscal en Ajustes. El cobro se hizo pero no se emitió ${ticket}.`
+      : `⚠️ Error emitiendo ticket fiscal${isVerifactu ? ' Verifactu' : ''}: ${error.message}`,
     'error',
   )
   return null

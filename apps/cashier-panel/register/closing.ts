@@ -2,13 +2,15 @@
  * Closes the register in four steps: the drawer is counted, then the card terminal's total is typed, and only then is
  * shown what should be there. From there on nobody goes back to the count.
  */
+
 import { html } from 'lit-html'
+import { samplePhone } from '../../../domain/countries.ts'
 import { sumMoney } from '../../../domain/money.ts'
 import type { TillSummary } from '../../../domain/till.ts'
 import { ownTimeZone } from '../../../domain/wall-clock.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'
-import { currency } from '../../shared/currency.ts'
+import { country, currency, formatPriceNum } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import {
@@ -160,7 +162,7 @@ const steps = {
       ${headingOf('Paso 4 — Notas y Confirmación')} ${laterOrders(till)}
       <div class="grid max-w-xl gap-4">
         ${longText(form, 'notas', { label: 'Notas del turno', placeholder: 'Incidencias, observaciones...', most: 2000 })}
-        ${text(form, 'telefono', { label: 'Teléfono del Jefe (WhatsApp)', type: 'tel', placeholder: '+34 600 000 000', most: 30 })}
+        ${text(form, 'telefono', { label: 'Teléfono del Jefe (WhatsApp)', type: 'tel', placeholder: samplePhone(country()), most: 30 })}
       </div>`,
     actions: (closing: Closing, close: () => void) => html`
       <button
@@ -191,7 +193,7 @@ const declared = (form: Form<Entries>, name: 'tarjeta' | 'otros', label: string)
   text(form, name, {
     label: `${label} (${currency().symbol})`,
     keyboard: 'decimal',
-    placeholder: '0.00',
+    placeholder: formatPriceNum(0),
     check: value => (numberIn(value) >= 0 ? undefined : 'El importe no es válido.'),
   })
 

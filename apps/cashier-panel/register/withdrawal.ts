@@ -1,5 +1,6 @@
 /** Takes cash out of the open register, with the reason. */
 import { backendClient } from '../../shared/backend/index.ts'
+import { currency, formatPriceNum } from '../../shared/currency.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { amountIn, newForm, openForm, text } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
@@ -18,9 +19,9 @@ export async function openRetiradaModal() {
     button: 'Registrar Retirada',
     fields: () => [
       text(form, 'importe', {
-        label: 'Importe Retirado (€)',
+        label: `Importe Retirado (${currency().symbol})`,
         keyboard: 'decimal',
-        placeholder: '0.00',
+        placeholder: formatPriceNum(0),
         required: missing,
         check: () => (amount() > 0 ? undefined : missing),
       }),

@@ -3,6 +3,7 @@ import { addressIn } from '../../../domain/delivery.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { geocodeAddress, hasKey } from '../../shared/addresses/index.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import { country } from '../../shared/currency.ts'
 import { digitsOf } from '../../shared/customer-search.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -52,7 +53,7 @@ export function _selectTakeawayClient(entry: Entry, customer: Customer) {
     nombre: nombre ?? '',
     telefono: telefono ?? '',
     email: email ?? '',
-    ...(direccion && addressIn(direccion, formatted)),
+    ...(direccion && addressIn(direccion, formatted, country())),
   })
   entry.form.wrong = {}
   if (direccion) {

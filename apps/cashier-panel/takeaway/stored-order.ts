@@ -7,6 +7,7 @@ import type { CustomerBag, OrderLine } from '../../../domain/orders/order-line.t
 import { quantityOf, unitPrice, weighedPrice } from '../../../domain/orders/prices.ts'
 import { noteOf } from '../../../domain/orders/readers.ts'
 import { inField } from '../../../domain/typed-number.ts'
+import { country } from '../../shared/currency.ts'
 import type { CartLine, ProductLine } from '../../shared/dining-room/cart-lines.ts'
 import type { Product } from '../../shared/dining-room/records.ts'
 import { optionsOf, productWith } from '../../shared/dining-room/restaurant.ts'
@@ -26,7 +27,7 @@ export function entryOf(order: StoredOrder): Entry {
       email: text(bag.email),
       codigo: text(bag.codigo_pedido),
       notas_pedido: text(bag.notas_pedido),
-      ...addressIn(bag.direccion, bag.direccion_formato),
+      ...addressIn(bag.direccion, bag.direccion_formato, country()),
       notas_reparto: text(bag.notas_reparto),
       descuento: text(bag.descuento_pct),
       propina: text(bag.propina),

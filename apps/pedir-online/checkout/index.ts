@@ -1,7 +1,7 @@
 /** From the cart to the payment: where the order goes, when, and who has ordered it. */
 import { html, nothing } from 'lit-html'
 import { isServed, wrongTime } from '../../../domain/web-orders.ts'
-import { formatPrice } from '../../shared/currency.ts'
+import { country, formatPrice } from '../../shared/currency.ts'
 import { text } from '../../shared/kit/fields.ts'
 import { openForm } from '../../shared/kit/form.ts'
 import { amounts } from '../amounts.ts'
@@ -84,9 +84,10 @@ const deliveryStep = () =>
         label: 'Código postal',
         required: 'Introduce el codigo postal',
         check: code => (isServed(restaurant(), code) ? undefined : 'No servimos en esa zona'),
-        keyboard: 'numeric',
+        // some countries have letters in theirs
+        keyboard: /\D/.test(country().postcode) ? undefined : 'numeric',
         autocomplete: 'postal-code',
-        placeholder: '28001',
+        placeholder: country().postcode,
         most: 10,
       })}
       ${when('¿Cuándo lo quieres?')} ${sum()}`,

@@ -1,9 +1,11 @@
 /** The way into the club: signing in with a password, making an account, and a mail for who has forgotten the password. */
+
 import { html, nothing } from 'lit-html'
 import type { Place } from '../../../domain/delivery.ts'
 import { addressField } from '../../shared/addresses/index.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import type { User } from '../../shared/backend/kept-sign-in.ts'
+import { country } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { busyLabel, isBusy, once } from '../../shared/kit/busy.ts'
 import { text } from '../../shared/kit/fields.ts'
@@ -129,7 +131,7 @@ const forms = {
       <p>Crea tu cuenta del Club para acumular puntos y canjearlos por productos gratis.</p>
       ${text(entry().form, 'nombre', { label: 'Nombre', autocomplete: 'name', capitals: 'words', placeholder: 'Tu nombre', most: 60 })}
       ${email()}
-      ${text(entry().form, 'telefono', { label: 'Teléfono', type: 'tel', autocomplete: 'tel', placeholder: '600 123 456', most: 40 })}
+      ${text(entry().form, 'telefono', { label: 'Teléfono', type: 'tel', autocomplete: 'tel', placeholder: country().phone.sample, most: 40 })}
       ${addressField(entry().form, 'direccion', {
         label: 'Dirección (opcional, para pedidos a domicilio)',
         placeholder: 'Empieza a escribir y elige del desplegable…',

@@ -4,6 +4,7 @@ import { noChange } from 'lit-html'
 import { AsyncDirective } from 'lit-html/async-directive.js'
 import { directive, type ElementPart } from 'lit-html/directive.js'
 import { isStillPlace, type Place } from '../../../domain/delivery.ts'
+import { country } from '../currency.ts'
 import { type Holding, type Text, text } from '../kit/fields.ts'
 import type { Form } from '../kit/form.ts'
 import { type Attached, attachAutocomplete } from './autocomplete.ts'
@@ -54,7 +55,7 @@ class Streets extends AsyncDirective {
   }
 
   private compare() {
-    if (this.place && !isStillPlace(this.field?.value ?? '', this.place)) this.picked(null)
+    if (this.place && !isStillPlace(this.field?.value ?? '', this.place, country())) this.picked(null)
   }
 
   /** Without streets on offer it stays a field to type in. */
@@ -62,7 +63,7 @@ class Streets extends AsyncDirective {
     if (!hasKey() || areStreetsLost()) return
     try {
       const attached = await attachAutocomplete(this.field, {
-        countries: ['es'],
+        countries: [country().region.toLowerCase()],
         onPlace: place => this.picked(place),
       })
       if (this.isConnected && !areStreetsLost()) this.attached = attached

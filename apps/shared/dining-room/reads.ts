@@ -1,4 +1,5 @@
 /** The rooms, the settings and the menu: one request for each table, and where its rows go. */
+import { countryOf } from '../../../domain/countries.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { footerOf } from '../../../domain/tickets/letterhead.ts'
 import { backendClient } from '../backend/index.ts'
@@ -122,6 +123,7 @@ function keepSettings(settings: Settings) {
   restaurant.isDemo = settings.es_demo
   restaurant.logoUrl = logo_url ?? ''
   restaurant.timeZone = zona_horaria
+  restaurant.country = countryOf(config_fiscal)
   // the office sets the tax among the fiscal settings; only older data have it here
   restaurant.business = { ...datos_fiscales, iva: config_fiscal.iva ?? datos_fiscales.iva }
   restaurant.printers = config_impresoras

@@ -3,6 +3,7 @@
  * and orders, which change all the time, are in live.ts.
  */
 
+import { countryOf } from '../../../domain/countries.ts'
 import { groupBy } from '../../../domain/group-by.ts'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { stationRule } from '../../../domain/orders/stations.ts'
@@ -24,6 +25,8 @@ export const restaurant = {
   logoUrl: '',
   /** Its clock; until it is read, the device's. */
   timeZone: undefined as string | undefined,
+  /** By whose rules its tickets go. */
+  country: countryOf(null),
   /** Rooms in the order of their tabs. */
   rooms: [] as Room[],
   /** Categories and sub-categories in their order. */

@@ -1,11 +1,12 @@
 /** What the map tells of tables and rooms at a glance. */
+
+import type { Currency } from '../../../domain/countries.ts'
 import { roundMoney } from '../../../domain/money.ts'
 import { isOwed, unitPrice } from '../../../domain/orders/prices.ts'
 import { isToBeChosen } from '../../../domain/orders/readers.ts'
 import { isDone } from '../../../domain/orders/states.ts'
 import { percentageOff } from '../../../domain/orders/table-bill.ts'
 import { tableLabel } from '../../../domain/tables.ts'
-import type { Currency } from '../countries.ts'
 import type { Order, Room, Table } from './records.ts'
 
 /** All that a tile shows: while it stays the same, so does the tile. */

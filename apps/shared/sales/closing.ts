@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import type { Functions } from '../../../domain/rows.ts'
 import { closingMessage } from '../../../domain/tickets/closing-message.ts'
-import { type Closing, closingSections } from '../../../domain/tickets/register-tickets.ts'
+import { type Closing, closingSections, type ReportMoney } from '../../../domain/tickets/register-tickets.ts'
 import { stamp } from '../../../domain/tickets/texts.ts'
 import { serviceTime } from '../clock.ts'
 import { currency } from '../currency.ts'
@@ -13,11 +13,19 @@ import { amountIn } from './money.ts'
 /** With the clock and the currency of its restaurant; without them, those of the page hold. */
 export type ClosingOfTill = Functions['cierres_caja']['answer']['cierres'][number]
 
-type Reported = Closing & Partial<Pick<ClosingOfTill, 'zona_horaria' | 'simbolo' | 'decimales'>>
+type Reported = Closing &
+  Partial<Pick<ClosingOfTill, 'zona_horaria' | 'simbolo' | 'decimales' | 'moneda' | 'impuesto'>>
 
 const moneyOf = ({ simbolo = currency().symbol, decimales = currency().decimals ?? 2 }: Reported) => ({
   simbolo,
   decimales,
+})
+
+/** As the report writes it. */
+export const reportMoneyOf = (closing: Reported): ReportMoney => ({
+  code: closing.moneda ?? currency().code,
+  taxName: closing.impuesto ?? currency().taxName,
+  decimals: moneyOf(closing).decimales,
 })
 
 /** Opens the conversation with the boss, the message written. */
@@ -34,7 +42,7 @@ export const showClosing = (closing: Reported, print: () => Promise<unknown>) =>
     close,
     body: html`
       <p class="mb-3">👤 ${closing.cajero_nombre || '—'} • 🖥️ ${closing.terminal_id || 'Caja 1'}</p>
-      <div class="gap-10 sm:columns-2">${closingSections(closing, moneyOf(closing).decimales).map(
+      <div class="gap-10 sm:columns-2">${closingSections(closing, reportMoneyOf(closing)).map(
         section => html`<dl class="break-inside-avoid border-t border-base-300 py-2">
           ${section.map(
             ({ label, value, strong }) => html`<div

@@ -38,6 +38,28 @@ export const field = ({
     />
   </label>`
 
+interface Choice {
+  name?: string
+  label: string
+  options: (readonly [value: string, label: string])[]
+  chosen?: string
+  choose?: (value: string) => void
+  isWrong?: boolean
+}
+
+export const choice = ({ name, label, options, chosen = '', choose, isWrong = false }: Choice) => html`
+  <label class="grid min-w-0 content-start gap-2">
+    <span class="text-sm font-medium">${label}</span>
+    <select
+      class="select w-full text-base ${isWrong ? 'select-error' : ''}"
+      name=${name ?? nothing}
+      aria-invalid=${isWrong}
+      @change=${({ target }: Event) => choose?.((target as HTMLSelectElement).value)}
+    >
+      ${options.map(([value, words]) => html`<option value=${value} ?selected=${value === chosen}>${words}</option>`)}
+    </select>
+  </label>`
+
 /** What went wrong, or what went well, where the form's reader looks next. */
 export function answerLines({ error = '', notice = '' }) {
   if (error)

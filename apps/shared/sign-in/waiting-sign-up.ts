@@ -1,6 +1,8 @@
 /** What a new owner has typed on the sign-up page. It waits in the browser until the sign-in makes the restaurant of it. */
 
-export interface WaitingSignUp {
+import type { ToldCountry } from './country-choice.ts'
+
+export interface WaitingSignUp extends ToldCountry {
   restaurantName?: string
   /** When it was written, in milliseconds. */
   timestamp?: number

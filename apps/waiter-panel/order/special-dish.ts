@@ -1,7 +1,7 @@
 /** A dish that is not on the menu, typed by the waiter. */
 
 import { html } from 'lit-html'
-import { currency } from '../../shared/currency.ts'
+import { currency, formatPriceNum } from '../../shared/currency.ts'
 import type { SpecialCourse } from '../../shared/dining-room/cart-lines.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
@@ -31,7 +31,7 @@ export async function openEspecialSheet() {
       })}
       <div class="flex items-start gap-4">
         <div class="flex-1">
-          ${numberField(form, 'price', { label: `Precio (${currency().symbol})`, placeholder: '0.00' })}
+          ${numberField(form, 'price', { label: `Precio (${currency().symbol})`, placeholder: formatPriceNum(0) })}
         </div>
         ${amount(form, 'quantity', { label: 'Cantidad' })}
       </div>

@@ -79,7 +79,8 @@ create function private.issuer(restaurant public.locales, rate numeric) returns 
   select jsonb_build_object(
     'nombre', restaurant.nombre,
     'razon_social', restaurant.razon_social,
-    'impuesto', coalesce(nullif(restaurant.config_fiscal ->> 'impuesto_nombre', ''), 'IVA'),
+    'pais', private.country_of(restaurant.config_fiscal),
+    'impuesto', private.tax_name(restaurant.config_fiscal),
     'decimales', private.decimals(restaurant.config_fiscal),
     'nota_legal', nullif(trim(restaurant.config_fiscal ->> 'nota_legal'), ''),
     'datos_fiscales', jsonb_build_object(
@@ -221,7 +222,7 @@ create trigger take_invoices_back after update of estado on public.pagos
 /** What the guests' page wears of a restaurant, and how it writes their money. */
 create function private.face_of(restaurant uuid) returns jsonb language sql stable set search_path = '' as $$
   select jsonb_build_object('nombre', nombre, 'logo_url', logo_url, 'color_primario', color_primario,
-    'config_fiscal', private.only_keys(config_fiscal, 'moneda', 'moneda_simbolo', 'moneda_decimales'))
+    'config_fiscal', private.only_keys(config_fiscal, 'pais', 'moneda', 'moneda_simbolo', 'moneda_decimales'))
   from public.locales where id = restaurant
 $$;
 

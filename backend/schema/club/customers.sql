@@ -64,16 +64,31 @@ end $$;
 create trigger plain_email before insert or update of email on public.clientes
   for each row execute function private.plain_email();
 
-/** A phone as it is dialled from here, however it was typed: pages that search while somebody types do the same. */
-create function private.dialled(phone text) returns text language sql immutable set search_path = '' as $$
-  select replace(regexp_replace(regexp_replace(phone, '[^\d+]', '', 'g'), '^(\+|00)(34)?|^34(?=\d{9}$)', ''), '+', '')
+/**
+ * How phones are written in the restaurant's country: what may stand before one that is dialled from abroad, and the zero that some
+ * countries dial within them. `domain/countries.ts` says the same to the pages.
+ */
+create function private.phones_of(restaurant uuid) returns text[] language sql stable set search_path = '' as $$
+  select array[format('^(\+|00)(%1$s)?|^%1$s(?=\d{%2$s}$)', own, digits), case country when 'IT' then '' else '^0' end]
+  from (select private.country_of(config_fiscal) as country from public.locales where id = restaurant) here
+  join (values ('ES', '34', '9'), ('IC', '34', '9'), ('MX', '521?', '10'), ('AR', '549?', '10'), ('CO', '57', '10'),
+    ('PE', '51', '8,9'), ('CL', '56', '9'), ('EC', '593', '8,9'), ('UY', '598', '8'), ('PY', '595', '8,9'), ('BO', '591', '8'),
+    ('VE', '58', '10'), ('CR', '506', '8'), ('PA', '507', '7,8'), ('DO', '1', '10'), ('GT', '502', '8'), ('HN', '504', '8'),
+    ('SV', '503', '8'), ('NI', '505', '8'), ('BR', '55', '10,11'), ('PT', '351', '9'), ('FR', '33', '9'), ('IT', '39', '8,10'),
+    ('DE', '49', '8,11'), ('GB', '44', '10'), ('US', '1', '10'), ('AD', '376', '6')) phones (code, own, digits) on code = country
+$$;
+
+/** A phone as it is dialled there, however it was typed: pages that search while somebody types do the same. */
+create function private.dialled(phone text, phones text[]) returns text language sql immutable set search_path = '' as $$
+  select regexp_replace(replace(regexp_replace(regexp_replace(phone, '[^\d+]', '', 'g'), phones[1], ''), '+', ''), phones[2], '')
 $$;
 
 /** Whom a restaurant knows by the same phone, else by the same e-mail. A "0" for want of a number is nobody's. */
 create function private.known_customer(restaurant uuid, phone text, mail text) returns uuid
   language sql stable set search_path = '' as $$
-  select id from public.clientes, lateral (select length(private.dialled(phone)) > 4
-    and private.dialled(telefono) = private.dialled(phone) as has_phone) same
+  with typed as materialized (select phones, private.dialled(phone, phones) as number from private.phones_of(restaurant) phones)
+  select id from public.clientes, typed,
+    lateral (select length(number) > 4 and private.dialled(telefono, phones) = number as has_phone) same
   where local_id = restaurant and (has_phone or email = nullif(lower(trim(mail)), ''))
   order by has_phone is true desc, creado_el limit 1
 $$;

@@ -1,5 +1,6 @@
 /** Balances of club members. */
 import { expect, test } from 'vitest'
+import { countries, dialled } from '../../../domain/countries.ts'
 import { aRestaurant, callFunction, staff } from '../../../tests/support/callers.ts'
 import { db, sql, startService } from '../../../tests/support/site.ts'
 
@@ -90,4 +91,35 @@ test('members keep the prizes that they took when the product leaves the menu', 
   expect(await prizes()).toMatchObject([{ producto_nombre: 'Flan' }])
   await db.as(manager, query => query('delete from productos'))
   expect(await prizes()).toEqual([{ producto_id: null, producto_nombre: 'Flan', estado: 'Pendiente' }])
+})
+
+test("phones are read by the rules of the restaurant's country, here as on the pages", async () => {
+  const restaurant = await aRestaurant(db)
+  for (const country of countries) {
+    const { prefix, sample, mobile, formerMobile } = country.phone
+    const mark = mobile || formerMobile
+    const typed = [
+      sample,
+      `0${sample}`,
+      `+${prefix} ${sample}`,
+      `00${prefix}${mark}${sample}`,
+      `${prefix}${sample}`,
+    ]
+    const others = ['+34 600 000 311', '600000311', '55 1234 5678', '+56987650001', '0', '']
+    await sql(
+      `update locales set config_fiscal = config_fiscal || jsonb_build_object('pais', $2::text) where id = $1::text::uuid`,
+      restaurant,
+      country.code,
+    )
+    const answers = await sql<{ number: string }>(
+      `select private.dialled(typed, phones) as number from private.phones_of($1::text::uuid) phones,
+         jsonb_array_elements_text($2::text::jsonb) typed`,
+      restaurant,
+      JSON.stringify([...typed, ...others]),
+    )
+    expect(
+      answers.map(({ number }) => number),
+      country.name,
+    ).toEqual([...typed, ...others].map(phone => dialled(phone, country)))
+  }
 })

@@ -17,6 +17,16 @@ create function private.currency_symbol(settings jsonb) returns text language sq
   select coalesce(nullif(settings ->> 'moneda_simbolo', ''), '€')
 $$;
 
+/** The code of the restaurant's country, by which `domain/countries.ts` knows what is usual there. */
+create function private.country_of(settings jsonb) returns text language sql immutable as $$
+  select coalesce(nullif(settings ->> 'pais', ''), 'ES')
+$$;
+
+/** What the tax is called. */
+create function private.tax_name(settings jsonb) returns text language sql immutable as $$
+  select coalesce(nullif(settings ->> 'impuesto_nombre', ''), 'IVA')
+$$;
+
 /** An amount rounded to the decimals of the restaurant's currency. */
 create function private.money(restaurant public.locales, amount numeric) returns numeric
   language sql immutable set search_path = '' as $$

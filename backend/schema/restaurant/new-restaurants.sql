@@ -32,17 +32,24 @@ begin
     geo_country, geo_city, geo_country_code, datos_fiscales, config_fiscal, config_servicio
   from jsonb_populate_record(null::public.locales, details)
   returning * into found;
+  insert into public.config_marketing (local_id, puntos_por_euro, porcentaje_cashback, puntos_meta)
+  select found.id, puntos_por_euro, porcentaje_cashback, puntos_meta
+  from jsonb_populate_record(null::public.config_marketing, details -> 'club') where details ? 'club';
   perform private.set_pin(found.id, null, master_pin);
   return query select found, true;
 end $$;
 
 /**
  * Makes the signed-in owner a further restaurant with its master PIN, and answers whose it is. The page gives its id: when it
- * asks again, as an answer was lost, there is still one.
+ * asks again, as an answer was lost, there is still one. It has the money and the taxes of the owner's first one in the same country,
+ * else those in `details`.
  */
-create function private.further_restaurant(sign_in uuid, new_id uuid, name text, zone text, master_pin text)
-  returns private.accounts language plpgsql set search_path = '' as $$
-declare owner private.accounts;
+create function private.further_restaurant(
+  sign_in uuid, new_id uuid, name text, zone text, details jsonb, master_pin text
+) returns private.accounts language plpgsql set search_path = '' as $$
+declare
+  owner private.accounts;
+  sister public.locales;
 begin
   select a.* into owner from private.accounts a join private.sign_ins s on s.account_id = a.id
   where s.id = sign_in for update of a;
@@ -57,10 +64,21 @@ begin
   end if;
   update public.locales set nombre = name where id = new_id and auth_user_id = owner.id;
   if not found then
-    insert into public.locales (id, nombre, owner_email, auth_user_id, zona_horaria, es_demo)
+    select l.* into sister from public.locales l
+    where l.eliminado_el is null and l.config_fiscal ->> 'pais' = details -> 'config_fiscal' ->> 'pais'
+      and (l.auth_user_id = owner.id or (owner.confirmed_at is not null and l.owner_email = owner.email))
+    order by l.creado_el limit 1;
+    insert into public.locales (id, nombre, owner_email, auth_user_id, zona_horaria, es_demo, config_fiscal)
     values (new_id, name, owner.email, owner.id, zone,
       -- whoever tries the demo out adds more to try
-      exists (select from public.locales where auth_user_id = owner.id and es_demo));
+      exists (select from public.locales where auth_user_id = owner.id and es_demo),
+      (details -> 'config_fiscal') || coalesce(private.only_keys(
+        sister.config_fiscal, 'iva', 'moneda', 'moneda_simbolo', 'impuesto_nombre', 'moneda_decimales'), '{}'));
+    insert into public.config_marketing (local_id, puntos_por_euro, porcentaje_cashback, puntos_meta)
+    select new_id, puntos_por_euro, porcentaje_cashback, puntos_meta from (
+      select * from public.config_marketing where local_id = sister.id
+      union all select * from jsonb_populate_record(null::public.config_marketing, details -> 'club') where sister.id is null
+    ) rules where details ? 'club';
     perform private.set_pin(new_id, null, master_pin);
   end if;
   return owner;

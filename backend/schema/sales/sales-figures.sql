@@ -79,9 +79,10 @@ $$;
 /** The currency of these restaurants. When theirs differ it has no symbol: amounts then add up to nothing. */
 create function private.currency_of(restaurants uuid[], out simbolo text, out decimales integer)
   language sql stable set search_path = '' as $$
-  select case when count(distinct symbol) = 1 then min(symbol) end, max(decimals)
+  select case when count(distinct (symbol, code)) = 1 then min(symbol) end, max(decimals)
   from (
-    select private.currency_symbol(config_fiscal) as symbol,
+    -- pesos of all countries have the same sign
+    select private.currency_symbol(config_fiscal) as symbol, coalesce(nullif(config_fiscal ->> 'moneda', ''), 'EUR') as code,
       private.decimals(config_fiscal) as decimals
     from public.locales where id = any (restaurants)
   ) currencies

@@ -270,7 +270,8 @@ begin
     )
     select jsonb_build_object('total', (select count(*) from closings), 'cierres', coalesce(
       jsonb_agg(to_jsonb(c) || jsonb_build_object('zona_horaria', zona_horaria, 'simbolo', currency.simbolo,
-        'decimales', currency.decimales) order by cerrado_el desc, c.id), '[]'))
+        'decimales', currency.decimales, 'moneda', coalesce(nullif(l.config_fiscal ->> 'moneda', ''), 'EUR'),
+        'impuesto', private.tax_name(l.config_fiscal)) order by cerrado_el desc, c.id), '[]'))
     from public.cierre_caja c join public.locales l on l.id = c.local_id, lateral private.currency_of(array[l.id]) currency
     where c.id in (select id from shown));
 end $$;

@@ -9,7 +9,7 @@ import { publish } from '../../../shared/handlers.ts'
 import { icon } from '../../../shared/icon.ts'
 import { busyLabel } from '../../../shared/kit/index.ts'
 import { barReceipts, printReceipt } from '../../../shared/printing/receipts.ts'
-import { type ClosingOfTill, showClosing } from '../../../shared/sales/closing.ts'
+import { type ClosingOfTill, reportMoneyOf, showClosing } from '../../../shared/sales/closing.ts'
 import { noSales, salesList, salesNotRead } from '../../../shared/sales/list.ts'
 import { amountIn } from '../../../shared/sales/money.ts'
 import { managedIds } from '../../restaurants/list.ts'
@@ -214,6 +214,6 @@ async function openReport(closing: ClosingOfTill) {
   restaurant.id = closing.local_id
   void readSettings()
   await showClosing(closing, () =>
-    printReceipt('Ticket Cierre Z', async () => closingTicket(closing), barReceipts),
+    printReceipt('Ticket Cierre Z', async () => closingTicket(closing, reportMoneyOf(closing)), barReceipts),
   )
 }

@@ -1,8 +1,10 @@
 /** The book of received invoices. */
+
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { fullDate } from '../../../../domain/calendar.ts'
 import { sumMoney } from '../../../../domain/money.ts'
+import { currency } from '../../../shared/currency.ts'
 import { icon, iconButton } from '../../../shared/icon.ts'
 import { searchField, submits } from '../../../shared/kit/index.ts'
 import { found } from '../../../shared/kit/list.ts'
@@ -74,13 +76,18 @@ export const bookTab: Tab = {
           phone: 'hidden',
           draw: ({ base_imponible }) => gdMoney(base_imponible),
         },
-        IVA: { width: '5rem', kind: 'amount', phone: 'hidden', draw: ({ iva_total }) => gdMoney(iva_total) },
+        [currency().taxName]: {
+          width: '5rem',
+          kind: 'amount',
+          phone: 'hidden',
+          draw: ({ iva_total }) => gdMoney(iva_total),
+        },
         Total: {
           width: '6rem',
           kind: 'amount',
           phone: 'beside',
           draw: ({ total, iva_total }) => html`${gdMoney(total)}
-            <span class="block text-sm opacity-75 @4xl:hidden">IVA ${gdMoney(iva_total)}</span>`,
+            <span class="block text-sm opacity-75 @4xl:hidden">${currency().taxName} ${gdMoney(iva_total)}</span>`,
         },
         'Ded.': { width: '2rem', phone: 'bare', draw: deductible },
         '': {

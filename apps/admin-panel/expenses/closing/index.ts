@@ -1,9 +1,11 @@
 /** The quarter's books, packed for the accountant. */
+
 import { html, nothing } from 'lit-html'
 import { outcome } from '../../../../domain/quarter-books/books.ts'
 import { quarterOf, quarterRange } from '../../../../domain/quarters.ts'
 import type { Functions } from '../../../../domain/rows.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
+import { country, currency } from '../../../shared/currency.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { publish } from '../../../shared/handlers.ts'
 import { icon } from '../../../shared/icon.ts'
@@ -75,8 +77,8 @@ export const closingTab: Tab = {
       <div>
         <h2 class="text-lg font-semibold">Cierre de trimestre para tu gestor</h2>
         <p class="opacity-75">
-          Genera automáticamente los Libros Registro oficiales AEAT (Facturas Recibidas y Emitidas), resumen de IVA y ZIP con
-          los originales. Todo listo para enviar al gestor.
+          Genera automáticamente los Libros Registro ${country().isVerifactu ? 'oficiales AEAT ' : ''}(Facturas Recibidas y
+          Emitidas), resumen de ${currency().taxName} y ZIP con los originales. Todo listo para enviar al gestor.
         </p>
       </div>
       <div class="grid gap-4 sm:grid-cols-2">
@@ -110,9 +112,9 @@ function figures() {
     ${line('Periodo', `${from} → ${to}`)}
     ${line('Facturas recibidas', `${sums.facturas} · ${gdMoney(sums.gastos)}`)}
     ${line('Ventas (comandas pagadas)', `${sums.cobros} · ${gdMoney(sums.ventas)}`)}
-    ${line('IVA soportado', gdMoney(sums.soportado), 'text-success')}
-    ${notDeductible ? line('IVA soportado deducible', gdMoney(sums.deducible), 'text-success') : nothing}
-    ${line(`IVA repercutido${sums.tipo === null ? '' : ` (${sums.tipo}%)`}`, gdMoney(sums.repercutido), 'text-error')}
+    ${line(`${currency().taxName} soportado`, gdMoney(sums.soportado), 'text-success')}
+    ${notDeductible ? line(`${currency().taxName} soportado deducible`, gdMoney(sums.deducible), 'text-success') : nothing}
+    ${line(`${currency().taxName} repercutido${sums.tipo === null ? '' : ` (${sums.tipo}%)`}`, gdMoney(sums.repercutido), 'text-error')}
     ${line(
       'Resultado',
       `${gdMoney(sums.resultado)} ${outcome(sums.resultado)}`,

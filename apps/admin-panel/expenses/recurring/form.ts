@@ -1,4 +1,5 @@
 /** The form of a new expense that comes back. */
+import { country, currency } from '../../../shared/currency.ts'
 import { choice, newForm, numberField, numberIn, openForm, saveRow, text } from '../../../shared/kit/index.ts'
 import { page } from '../../state.ts'
 import { categoryChoices, loadGastosCategorias } from '../categories.ts'
@@ -29,10 +30,10 @@ export async function gdOpenRecurrenteModal() {
         required: missing,
       }),
       text(form, 'proveedor_nombre', { label: 'Proveedor', capitals: 'words' }),
-      text(form, 'proveedor_nif', { label: 'NIF proveedor', capitals: 'characters' }),
+      text(form, 'proveedor_nif', { label: `${country().taxId} proveedor`, capitals: 'characters' }),
       choice(form, 'categoria_id', { label: 'Categoría', options: categoryChoices() }),
       text(form, 'importe_base', {
-        label: 'Importe base (sin IVA)',
+        label: `Importe base (sin ${currency().taxName})`,
         keyboard: 'decimal',
         required: missing,
         check(typed) {
@@ -41,7 +42,11 @@ export async function gdOpenRecurrenteModal() {
           return Math.abs(amount) < 1e8 ? undefined : 'El importe es demasiado grande.'
         },
       }),
-      numberField(form, 'iva_pct', { label: 'IVA %', most: 21, whole: true }),
+      numberField(form, 'iva_pct', {
+        label: `${currency().taxName} %`,
+        most: Math.max(...country().taxRates),
+        whole: country().taxRates.every(Number.isInteger),
+      }),
       choice(form, 'frecuencia', {
         label: 'Frecuencia',
         options: { mensual: 'Mensual', trimestral: 'Trimestral', anual: 'Anual' },

@@ -1,5 +1,7 @@
 /** What was spent in a period, and the VAT that it leaves to be paid. */
+
 import { html, nothing } from 'lit-html'
+import { currency } from '../../../shared/currency.ts'
 import { icon } from '../../../shared/icon.ts'
 import { type Figure, figureCards } from '../../../shared/sales/panels.ts'
 import { thisYear } from '../../today.ts'
@@ -66,8 +68,8 @@ function cards(): Figure[] {
       value: large(figures?.gastos),
       line: `${documents} ${documents === 1 ? 'factura' : 'facturas'}`,
     },
-    { title: 'IVA soportado', value: large(figures?.deducible), line: 'Recuperable' },
-    { title: 'IVA repercutido', value: large(figures?.repercutido), line: 'A pagar' },
+    { title: `${currency().taxName} soportado`, value: large(figures?.deducible), line: 'Recuperable' },
+    { title: `${currency().taxName} repercutido`, value: large(figures?.repercutido), line: 'A pagar' },
     { title: 'Resultado trimestral', value: large(figures?.resultado), line: outcome() },
   ]
 }
@@ -89,10 +91,10 @@ function thermometer() {
   // a quarter may hold more corrections than sales
   const [left, right] = [Math.max(0, charged), Math.max(0, borne)]
   const share = (part: number) => (left + right ? (part / (left + right)) * 100 : 0)
-  return html`<section class="card gap-4 bg-base-100 p-5" aria-label="Termómetro del IVA">
+  return html`<section class="card gap-4 bg-base-100 p-5" aria-label="Termómetro del ${currency().taxName}">
     <div class="flex flex-wrap items-start gap-x-6 gap-y-2">
       <div class="min-w-0 flex-1 basis-48">
-        <h2 class="text-lg font-semibold">Termómetro del IVA</h2>
+        <h2 class="text-lg font-semibold">Termómetro del ${currency().taxName}</h2>
         <p class="text-sm opacity-75">Comparativa cobrado vs pagado del trimestre</p>
       </div>
       <p class="text-sm">
@@ -107,8 +109,8 @@ function thermometer() {
       <div class="bg-success transition-all" style="width: ${share(right)}%"></div>
     </div>
     <div class="flex flex-wrap justify-between gap-x-4 gap-y-1 text-sm font-medium">
-      <span class="money"><span class="status status-error"></span> IVA Cobrado · ${amount(summary.figures?.repercutido)}</span>
-      <span class="money">${amount(summary.figures?.deducible)} · IVA Pagado <span class="status status-success"></span></span>
+      <span class="money"><span class="status status-error"></span> ${currency().taxName} Cobrado · ${amount(summary.figures?.repercutido)}</span>
+      <span class="money">${amount(summary.figures?.deducible)} · ${currency().taxName} Pagado <span class="status status-success"></span></span>
     </div>
     <p class="text-sm italic opacity-75">"Este dinero no es tuyo, mantenlo reservado"</p>
   </section>`

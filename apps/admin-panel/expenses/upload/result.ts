@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { shortDate } from '../../../../domain/calendar.ts'
 import type { ExpenseLine, ExpenseReading } from '../../../../domain/expense-reading.ts'
-import { currency } from '../../../shared/currency.ts'
+import { currency, formatPrice } from '../../../shared/currency.ts'
 import { icon } from '../../../shared/icon.ts'
 import { busyLabel, change, choice, isBusy, submits, text, toggle } from '../../../shared/kit/index.ts'
 import { note } from '../../note.ts'
@@ -44,7 +44,7 @@ export const result = (read: ExpenseReading) => html`
     }
     <dl class="grid grid-cols-[1fr_auto] gap-x-4 gap-y-1">
       ${amount('Base imponible', read.base_4 + read.base_10 + read.base_21)}
-      ${amount('IVA (desglosado)', read.iva_4 + read.iva_10 + read.iva_21)}
+      ${amount(`${currency().taxName} (desglosado)`, read.iva_4 + read.iva_10 + read.iva_21)}
       ${amount('Total factura', read.total, 'text-lg font-bold')}
     </dl>
     ${reviewFields()}
@@ -92,12 +92,10 @@ const products = (lines: ExpenseLine[]) => html`
         }) => html`<li class="flex items-baseline gap-3 py-2">
           <span class="min-w-0 flex-1">
             <span class="wrap-anywhere">${producto}</span>
-            <span class="block text-sm opacity-75">${cantidad} ${unidad} x ${short(precio_unitario)}</span>
+            <span class="block text-sm opacity-75">${cantidad} ${unidad} x ${formatPrice(precio_unitario)}</span>
           </span>
-          <span class="money">${short(total)}</span>
+          <span class="money">${formatPrice(total)}</span>
         </li>`,
       )}
     </ul>
   </section>`
-
-const short = (amount: number) => amount.toFixed(2) + currency().symbol

@@ -122,7 +122,7 @@ function optionList(form: GroupForm) {
           <label class="input w-26 shrink-0 text-base ${wrong && hasWrongPrice(option) ? 'input-error' : ''}">
             <input
               class="min-w-0 text-right"
-              placeholder="0.00"
+              placeholder=${formatPriceNum(0)}
               aria-label="Precio de la opción ${place + 1}"
               aria-invalid=${Boolean(wrong && hasWrongPrice(option))}
               inputmode="decimal"

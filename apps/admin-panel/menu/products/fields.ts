@@ -1,7 +1,7 @@
 /** What stands in a product's form. */
 import { html, nothing } from 'lit-html'
 import { ALERGENOS_EU } from '../../../../domain/allergens.ts'
-import { currency } from '../../../shared/currency.ts'
+import { currency, formatPriceNum } from '../../../shared/currency.ts'
 import { icon } from '../../../shared/icon.ts'
 import {
   choice,
@@ -122,7 +122,7 @@ const priceless = 'Escribe el precio, o 0 si no se cobra.'
 const fixedPrice = (form: ProductForm) =>
   numberField(form, 'precio_base', {
     label: `Precio Base (${currency().symbol})`,
-    placeholder: '0.00',
+    placeholder: formatPriceNum(0),
     // a set menu has a price of its own
     required: form.values.solo_menus ? undefined : priceless,
     most,

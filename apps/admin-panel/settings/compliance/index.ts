@@ -1,8 +1,10 @@
 /** Who issues the restaurant's tickets, and by which rules: the card in the fiscal tab, and the dialog behind it. */
+
 import { html, nothing } from 'lit-html'
+import { taxIdIn } from '../../../../domain/countries.ts'
 import type { Rows } from '../../../../domain/rows.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
-import { takeCurrency } from '../../../shared/currency.ts'
+import { country, currency, takeCurrency } from '../../../shared/currency.ts'
 import { publish } from '../../../shared/handlers.ts'
 import { icon } from '../../../shared/icon.ts'
 import {
@@ -23,11 +25,27 @@ import { page } from '../../state.ts'
 import { chainCheck, forgetCheck } from './chain.ts'
 import { declarationPart } from './declaration.ts'
 import { type Issuer, issuerOf, withIssuer } from './issuer.ts'
-import { modeChoice } from './modes.ts'
+import { modeChoice, modesTitle } from './modes.ts'
 
 type Series = Pick<Rows['series_fiscales'], 'codigo_serie' | 'ejercicio' | 'ultimo_numero'>
 
-export const complianceCard = () => html`
+export const complianceCard = () => (country().isVerifactu ? spanishCard() : plainCard())
+
+const openButton = () => html`
+  <button class="btn sm:self-start" type="button" @click=${() => openVerifactuConfigModal()}>
+    ${busyLabel(openVerifactuConfigModal, 'Configurar datos fiscales', 'Abriendo…')}
+  </button>`
+
+const plainCard = () => html`
+  <section class="card mt-4 gap-4 bg-base-100 p-5">
+    <h2 class="text-lg font-semibold">Datos fiscales</h2>
+    <p class="max-w-prose opacity-75">
+      Quién emite los tickets, con qué número y con qué impuesto. Configura aquí tu ${country().taxId} y tu razón social.
+    </p>
+    ${openButton()}
+  </section>`
+
+const spanishCard = () => html`
   <section class="card mt-4 gap-4 bg-base-100 p-5">
     <div class="flex items-start gap-3">
       <div class="min-w-0 flex-1">
@@ -44,9 +62,7 @@ export const complianceCard = () => html`
       firmado o enviado a AEAT. Aquí los tickets se numeran y se encadenan, pero todavía no se firman ni se envían: consulta
       con tu asesor. Configura aquí tu NIF, razón social y modo de funcionamiento.
     </p>
-    <button class="btn sm:self-start" type="button" @click=${() => openVerifactuConfigModal()}>
-      ${busyLabel(openVerifactuConfigModal, 'Configurar datos fiscales', 'Abriendo…')}
-    </button>
+    ${openButton()}
   </section>`
 
 /** `nif` is what has been typed elsewhere, and is in force once it is saved here. Answers whether it is. */
@@ -103,17 +119,20 @@ async function saveIssuer(form: Form<Issuer>) {
 
 function fields(form: Form<Issuer>, series: Series[]) {
   const row = restaurant.row as Restaurant
+  const { taxName } = currency()
+  const { isVerifactu } = country()
+  const taxId = taxIdIn(country(), 'NIF / CIF')
   showStored(form, issuerOf(row))
   return html`
-    <p class="text-sm opacity-75">Verifactu · RD 1007/2023</p>
+    ${isVerifactu ? html`<p class="text-sm opacity-75">Verifactu · RD 1007/2023</p>` : nothing}
     ${part(
       'Emisor',
-      html`${row.nif_fiscal ? nothing : withoutTaxId}
+      html`${row.nif_fiscal ? nothing : withoutTaxId()}
         <div class="grid gap-4 sm:grid-cols-2">
           ${ownersText(form, 'nif', {
-            label: 'NIF / CIF',
-            required: 'El NIF/CIF es obligatorio',
-            placeholder: 'B12345678',
+            label: taxId,
+            required: `El ${taxId.replaceAll(' ', '')} es obligatorio`,
+            placeholder: isVerifactu ? 'B12345678' : '',
             capitals: 'characters',
             most: 20,
           })}
@@ -126,7 +145,7 @@ function fields(form: Form<Issuer>, series: Series[]) {
         ${longText(form, 'direccion', { label: 'Dirección fiscal', most: 250 })}`,
     )}
     ${part(
-      'Numeración y IVA',
+      `Numeración y ${taxName}`,
       html`<div class="grid gap-4 sm:grid-cols-2">
           ${text(form, 'serie', {
             label: 'Código de serie',
@@ -135,12 +154,12 @@ function fields(form: Form<Issuer>, series: Series[]) {
             most: 20,
             hint: 'Vale desde el próximo ticket; los emitidos no cambian.',
           })}
-          ${numberField(form, 'iva', { label: 'IVA por defecto (%)', most: 100, placeholder: '10' })}
+          ${numberField(form, 'iva', { label: `${taxName} por defecto (%)`, most: 100, placeholder: String(country().money.taxPct) })}
         </div>
         ${series.length ? seriesInUse(series) : nothing}`,
     )}
-    ${part('Modo Verifactu', modeChoice(form))}
-    ${part('Declaración responsable', declarationPart(form))}
+    ${part(modesTitle(), modeChoice(form))}
+    ${isVerifactu ? part('Declaración responsable', declarationPart(form)) : nothing}
     ${part('Auditoría · Integridad de la cadena', chainCheck(form.values.serie.trim() || '001'))}`
 }
 
@@ -150,11 +169,11 @@ const part = (title: string, content: unknown) => html`
     ${content}
   </section>`
 
-const withoutTaxId = html`
+const withoutTaxId = () => html`
   <p class="flex gap-2 rounded-field bg-warning/10 p-3 text-sm">
     ${icon('warning', 'text-warning')}
     <span class="min-w-0">
-      Sin un NIF guardado no se emiten tickets fiscales: los cobros llevan un número de recibo («RECIBO-…»).
+      Sin un ${country().taxId} guardado no se emiten tickets fiscales: los cobros llevan un número de recibo («RECIBO-…»).
     </span>
   </p>`
 

@@ -1,5 +1,6 @@
 /** The issuer of the tickets: where it stands in the restaurant's row, and what a save writes there. */
 
+import type { Country } from '../../../../domain/countries.ts'
 import type { Rows } from '../../../../domain/rows.ts'
 import { inField } from '../../../../domain/typed-number.ts'
 import { numberIn } from '../../../shared/kit/index.ts'
@@ -14,7 +15,7 @@ export interface Issuer {
 }
 
 /** By which rules the tickets are issued. */
-export const modes: Record<string, { label: string; about: string }> = {
+const modes: Record<string, { label: string; about: string }> = {
   no_verifactu: {
     label: 'No Verifactu (recomendado para empezar)',
     about:
@@ -32,6 +33,20 @@ export const modes: Record<string, { label: string; about: string }> = {
       'No se emiten tickets fiscales. Solo para desarrollo o locales no obligados. Los cobros llevan un número de recibo («RECIBO-…»).',
   },
 }
+
+/** Elsewhere no agency has rules for them that are known here. */
+const plainModes: typeof modes = {
+  no_verifactu: {
+    label: 'Con ticket fiscal',
+    about: 'Cada cobro lleva un ticket con tus datos fiscales y un número correlativo, sin huecos.',
+  },
+  desactivado: {
+    label: 'Desactivado',
+    about: 'No se emiten tickets fiscales. Los cobros llevan un número de recibo («RECIBO-…»).',
+  },
+}
+
+export const modesIn = ({ isVerifactu }: Country) => (isVerifactu ? modes : plainModes)
 
 /** Until it has been saved once, it is proposed from what the restaurant says of itself. */
 export const issuerOf = (row: Rows['locales']): Issuer => ({

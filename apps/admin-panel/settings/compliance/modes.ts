@@ -1,11 +1,15 @@
 /** The choice of the rules by which the tickets are issued. */
+
 import { html } from 'lit-html'
+import { country } from '../../../shared/currency.ts'
 import { change, type Form } from '../../../shared/kit/index.ts'
-import { type Issuer, modes } from './issuer.ts'
+import { type Issuer, modesIn } from './issuer.ts'
+
+export const modesTitle = () => (country().isVerifactu ? 'Modo Verifactu' : 'Tickets fiscales')
 
 export const modeChoice = (form: Form<Issuer>) => html`
-  <div class="grid gap-2" role="radiogroup" aria-label="Modo Verifactu">
-    ${Object.entries(modes).map(
+  <div class="grid gap-2" role="radiogroup" aria-label=${modesTitle()}>
+    ${Object.entries(modesIn(country())).map(
       ([mode, { label, about }]) => html`<label
         class="flex cursor-pointer gap-3 rounded-field border border-base-300 p-3 has-checked:border-primary has-checked:bg-primary/10"
       >
