@@ -3104,6 +3104,13 @@ export interface Functions {
     }
     answer: null
   }
+  rpc_quitar_linea_pedido_cocina: {
+    args: {
+      p_linea_id: string | null
+      p_estado: string | null
+    }
+    answer: null
+  }
   rpc_recoger_reparto: {
     args: {
       p_comanda_id: string | null

@@ -122,6 +122,10 @@ test('what runs out and what always comes is added in two taps; a step too far i
   await says(cook, 'enviado')
   await press(cook, 'Avanzar →')
   await says(cook, 'Pedido completado ✓')
+
+  // it is taken back after a look at something else, too
+  await press(cook, 'Libro de platos')
+  await cook.getByRole('button', { name: /Pedidos/ }).click()
   await press(cook, 'Deshacer estado')
   await says(cook, 'Deshecho a enviado')
   await press(cook, 'Deshacer estado')

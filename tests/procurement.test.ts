@@ -181,7 +181,12 @@ test('a purchase list goes to its supplier, and a price that is refused is not s
     'https://wa.me/34600100202?text=Hola Remedios, te paso un pedido de Casa Paca: - 2 Kg de Tomate Gracias!',
   )
 
+  // a link to another page leads there, also for whoever has to sign in first
+  await page.evaluate(() => sessionStorage.removeItem('zv_session'))
   await page.goto(`${service.url}/procurement-panel/inventory`)
+  await page.getByText('Introduce tu PIN de empleado').waitFor()
+  for (const digit of '1357') await press(page, digit)
+  await page.waitForURL('**/procurement-panel/inventory')
   const price = page.getByLabel('Precio de Tomate')
   await price.fill('3')
   await page.route('**/rest/ingredientes?*', route =>

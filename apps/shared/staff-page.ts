@@ -70,8 +70,8 @@ function leave() {
     return new Promise<never>(() => {})
   }
   if (session()) sessionStorage.setItem('zv_signed_out', '1')
-  // a link to a view leads there after the sign-in; so do the owner's pages, as phones open another app by themselves
-  const isLink = location.hash || /^\/(admin-panel|dashboard)\//.test(location.pathname)
+  // a link to a view leads there after the sign-in; so do pages that nobody's sign-in opens by itself
+  const isLink = location.hash || /^\/(admin-panel|dashboard|procurement-panel)\//.test(location.pathname)
   sessionStorage.setItem('zv_link', isLink ? location.pathname + location.hash : '')
   sessionStorage.removeItem('zv_session')
   location.replace('/admin-panel/login')

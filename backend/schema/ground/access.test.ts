@@ -196,6 +196,7 @@ async function argument(called: string, { name, type }: { name: string; type: st
   if (name === 'p_producto_id') return some('productos')
   if (name === 'p_chat_id' && !called.startsWith('superadmin')) return some('soporte_chats')
   if (name === 'p_pedido_id') return some('pedidos_cocina')
+  if (name === 'p_linea_id') return some('pedidos_lineas')
   if (name === 'p_receta') return JSON.stringify({ id: randomUUID(), local_id: bodega, nombre: 'Robada' })
   if (name === 'p_lineas' && called !== 'rpc_cobrar_lineas')
     return JSON.stringify([
@@ -331,7 +332,7 @@ const known = [
 ].concat(['menu_pases', 'menus', 'modificadores', 'productos', 'zonas_reparto'])
 const floor = ['mesa_sesiones', 'mesas', 'salones']
 const guests = ['carrito_compartido', 'comensales']
-const recipes = ['escandallos', 'ingredientes', 'pedidos_lineas', 'proveedores'].concat([
+const recipes = ['escandallos', 'ingredientes', 'proveedores'].concat([
   'receta_ingredientes',
   'recetas',
   'recetas_componente',
@@ -353,11 +354,13 @@ describe.each([
       ...recipes,
       'comandas',
       'pedidos_cocina',
+      'pedidos_lineas',
       'productos_catalogo',
       'tareas_cocina',
     ],
     changes: [...recipes, 'tareas_cocina'],
     calls: ['rpc_pasar_pedido', 'rpc_pasar_pedido_cocina', 'rpc_anadir_al_pedido_cocina'].concat([
+      'rpc_quitar_linea_pedido_cocina',
       'compras_recurrentes',
       'rpc_guardar_ficha_receta',
       'rpc_aplicar_precio_sugerido',

@@ -63,8 +63,8 @@ create index on public.pedidos_lineas (ingrediente_id);
 create index on public.pedidos_lineas (proveedor_id);
 
 alter table public.pedidos_lineas enable row level security;
-grant select, delete on public.pedidos_lineas to zantivo_account, zantivo_staff;
-create policy "the kitchen keeps them" on public.pedidos_lineas to zantivo_account, zantivo_staff
+grant select on public.pedidos_lineas to zantivo_account, zantivo_staff;
+create policy "the kitchen sees them" on public.pedidos_lineas for select to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cocina')));
 
 -- ---------------------------------------------------------------- what the pages call
@@ -108,6 +108,25 @@ begin
   where stored.pedido_id = draft;
   return query select * from public.pedidos_lineas where local_id = p_local_id
     and id in (select (given ->> 'id')::uuid from jsonb_array_elements(p_lineas) given);
+end $$;
+
+/** Takes a line out of an order. `p_estado` is where the person saw it stand: what has gone to a supplier since stays on the list. */
+create function public.rpc_quitar_linea_pedido_cocina(p_linea_id uuid, p_estado text) returns void
+  language plpgsql security definer set search_path = '' as $$
+declare
+  line public.pedidos_lineas;
+  stands text;
+begin
+  select * into line from public.pedidos_lineas where id = p_linea_id;
+  if not found then
+    return;
+  end if;
+  perform access.must_work_for(line.local_id, 'Cocina');
+  select estado into stands from public.pedidos_cocina where id = line.pedido_id for no key update;
+  if stands is distinct from p_estado then
+    raise 'El pedido está ya %. Míralo otra vez.', stands using detail = 'changed_meanwhile';
+  end if;
+  delete from public.pedidos_lineas where id = line.id;
 end $$;
 
 /** What is ordered again and again: the newest recurring line of each product. */
@@ -155,5 +174,5 @@ begin
   return placed;
 end $$;
 
-grant execute on function public.rpc_anadir_al_pedido_cocina, public.rpc_pasar_pedido_cocina, public.compras_recurrentes
-  to zantivo_account, zantivo_staff;
+grant execute on function public.rpc_anadir_al_pedido_cocina, public.rpc_quitar_linea_pedido_cocina,
+  public.rpc_pasar_pedido_cocina, public.compras_recurrentes to zantivo_account, zantivo_staff;

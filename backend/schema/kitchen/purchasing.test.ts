@@ -36,6 +36,8 @@ const step = async (p_pedido_id: string, p_desde: string, p_hasta: string, seen?
   const given = { p_pedido_id, p_desde, p_hasta, ...p_vistas }
   return (await call<Rows['pedidos_cocina']>('rpc_pasar_pedido_cocina', given))[0]
 }
+const remove = (p_linea_id: string, p_estado: string) =>
+  call('rpc_quitar_linea_pedido_cocina', { p_linea_id, p_estado })
 const stored = () =>
   sql<{ order: string }>(
     `select estado || ': ' || coalesce(string_agg(producto_manual || ' ' || cantidad, ', ' order by l.creado_el), '') as order
@@ -81,7 +83,12 @@ test('a delivery is taken back beside the next draft; an empty one makes room', 
   const [wine] = await add([line('Vino')])
   expect(await step(pedido_id, 'recibido', 'enviado')).toMatchObject({ estado: 'enviado', recibido_el: null })
   expect(await stored()).toEqual(['borrador: Vino 1', 'enviado: Pan 1'])
-  await db.as(cook, query => query(`delete from pedidos_lineas where id = '${wine.id}'`))
+  // whoever still sees it as a draft takes nothing out of what was ordered
+  const [{ id: bread }] = await sql<{ id: string }>(
+    `select id from pedidos_lineas where producto_manual = 'Pan'`,
+  )
+  await expect(remove(bread, 'borrador')).rejects.toThrow('ya enviado')
+  await remove(wine.id, 'borrador')
   expect(await step(pedido_id, 'enviado', 'borrador')).toMatchObject({ enviado_el: null })
   expect(await stored()).toEqual(['borrador: Pan 1'])
 })

@@ -15,6 +15,7 @@ import {
   productOf,
   quantityOf,
 } from '../../../../domain/purchasing.ts'
+import { ownTimeZone } from '../../../../domain/wall-clock.ts'
 import { currency, formatPrice } from '../../currency.ts'
 import { publish } from '../../handlers.ts'
 import { icon, iconButton } from '../../icon.ts'
@@ -71,15 +72,23 @@ const draw = () => html`
 
 const button = 'btn h-12 px-3 2xl:text-lg'
 
+/** Each step is the one that was drawn, whatever has become of the order since. */
+function steps() {
+  const { order } = buying
+  const last = undoable()
+  return html`
+    ${last ? iconButton('undo', 'Deshacer estado', () => retrocederEstadoPedido(last), 'size-12') : nothing}
+    <button class="${button} bg-base-100" @click=${() => avanzarEstadoPedido(order)}>
+      ${busyLabel('order', 'Avanzar →', 'Un momento…')}
+    </button>`
+}
+
 /** It stays in sight; on a phone only what adds to the order does. */
 const toolbar =
   () => html`<div class="z-10 gap-2 bg-base-200 pb-1 max-md:contents md:sticky md:top-0 md:flex">
   <nav class="flex flex-1 items-center gap-1 sm:gap-2" aria-label="Pedido">
     ${stateBadge(buying.order?.estado ?? 'borrador', 'h-10 sm:badge-lg 2xl:text-lg')}
-    ${undoable() ? iconButton('undo', 'Deshacer estado', retrocederEstadoPedido, 'size-12') : nothing}
-    <button class="${button} bg-base-100" @click=${avanzarEstadoPedido}>
-      ${busyLabel('order', 'Avanzar →', 'Un momento…')}
-    </button>
+    ${steps()}
     <span class="ml-auto flex">
       ${iconButton('local_shipping', 'Proveedores', openProveedoresModal, 'size-12')}
       ${iconButton('history', 'Historial', openHistorialPedidos, 'size-12')}
@@ -96,20 +105,25 @@ const toolbar =
 function otherOrders() {
   const others = buying.orders.filter(order => order !== buying.order)
   if (!others.length) return nothing
-  return html`<nav class="flex gap-2 overflow-x-auto" aria-label="Otros pedidos">${others.map(waiting)}</nav>`
+  return html`<nav class="flex gap-2 overflow-x-auto" aria-label="Otros pedidos">${repeat(others, order => order.id, waiting)}</nav>`
 }
 
-const waiting = ({ id, estado, enviado_el }: (typeof buying.orders)[number]) => html`
+const waiting = ({ id, estado, enviado_el, pedidos_lineas }: (typeof buying.orders)[number]) => html`
   <button class="${button} shrink-0 bg-base-100 font-normal" @click=${() => turnTo(id)}>
-    ${stateBadge(estado)} ${enviado_el ? weekday.format(new Date(enviado_el)) : 'Pedido en marcha'}
+    ${stateBadge(estado)} ${enviado_el ? dayAndTime(enviado_el) : 'Pedido en marcha'} · ${countOf(pedidos_lineas)}
   </button>`
 
-const weekday = new Intl.DateTimeFormat('es-ES', { weekday: 'long', day: 'numeric' })
+const countOf = ({ length }: unknown[]) => (length === 1 ? '1 línea' : `${length} líneas`)
+
+/** "lunes 4, 14:07": some days have two orders. */
+const dayAndTime = (instant: string) =>
+  new Date(instant).toLocaleString('es-ES', { ...inWords, timeZone: ownTimeZone() })
+const inWords = { weekday: 'long', day: 'numeric', hour: '2-digit', minute: '2-digit' } as const
 
 // ---------------------------------------------------------------- the order
 
 function orderInSight() {
-  const { lines, how } = buying
+  const { lines, how, order } = buying
   if (!lines.length)
     return html`<div class="grid justify-items-center gap-3 py-16 text-center text-lg 2xl:text-2xl">
       ${icon('shopping_cart', 'text-5xl opacity-50')}
@@ -118,7 +132,10 @@ function orderInSight() {
   const estimate = estimateOf(lines, currency().decimals)
   return html`
     <p class="flex justify-between px-1 py-2 font-semibold 2xl:text-2xl">
-      <span>${lines.length === 1 ? '1 línea' : `${lines.length} líneas`}</span>
+      <span>
+        ${countOf(lines)}
+        ${order?.enviado_el ? html`<span class="font-normal opacity-80">· ${dayAndTime(order.enviado_el)}</span>` : nothing}
+      </span>
       ${estimate > 0 ? html`<span class="money">Est. ${formatPrice(estimate)}</span>` : nothing}
     </p>
     <div class="grid items-start gap-3 lg:grid-cols-2 2xl:grid-cols-3">${repeat(bySupplier(lines), group => group.id, supplierGroup)}</div>`
@@ -140,17 +157,20 @@ const supplierGroup = ({ id, name, phone, lines }: ReturnType<typeof bySupplier>
     <ul class="divide-y divide-base-300">${repeat(lines, line => line.id, orderLine)}</ul>
   </section>`
 
-const orderLine = (line: OrderLine) => html`
+function orderLine(line: OrderLine) {
+  const { how, order } = buying
+  return html`
   <li class="flex items-center gap-2 py-1.5">
     <div class="min-w-0 flex-1 leading-snug">
       <p class="text-lg font-medium wrap-anywhere 2xl:text-2xl">
         ${productOf(line)}
-        ${line.es_recurrente && buying.how.isDetailed ? html`<span title="Recurrente">↻</span>` : nothing}
+        ${line.es_recurrente && how.isDetailed ? html`<span title="Recurrente">↻</span>` : nothing}
       </p>
       <p class="2xl:text-xl">
         ${quantityOf(line)}${line.precio_estimado ? ` · ${formatPrice(line.precio_estimado)}` : nothing}
       </p>
       ${line.notas ? html`<p class="text-sm italic opacity-80 2xl:text-lg">${line.notas}</p>` : nothing}
     </div>
-    ${iconButton('delete', `Eliminar: ${productOf(line)}`, () => deleteLineaPedido(line.id), 'size-12')}
+    ${iconButton('delete', `Eliminar: ${productOf(line)}`, () => deleteLineaPedido(line.id, order?.estado), 'size-12')}
   </li>`
+}

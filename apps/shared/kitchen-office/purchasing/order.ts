@@ -17,7 +17,7 @@ import { showToast } from '../../toast.ts'
 import { office } from '../state.ts'
 import { inKitchen } from './hosts.ts'
 
-type Order = Rows['pedidos_cocina']
+type Order = Rows['pedidos_cocina'] & { pedidos_lineas: { id: string }[] }
 
 export const buying = {
   how: inKitchen,
@@ -29,7 +29,7 @@ export const buying = {
   lines: [] as OrderLine[],
   /** The one that somebody has turned to; without it, `usually` says which one is shown. */
   turnedTo: '',
-  /** What has just been received here, as long as nothing else has been done. */
+  /** What was received here last, as long as no other order has been sent since. */
   received: undefined as Order | undefined,
   isRead: false,
   /** Why the orders could not be read. */
@@ -54,7 +54,8 @@ export const loadPedidoAbierto = oneAtATime(async () => {
 async function readOrders() {
   const { data: orders, error } = await backendClient
     .from('pedidos_cocina')
-    .select()
+    .embedding<Pick<Order, 'pedidos_lineas'>>()
+    .select('*, pedidos_lineas(id)')
     .eq('local_id', office.restaurantId)
     .neq('estado', 'recibido')
     .order('estado')
@@ -75,33 +76,35 @@ async function readOrders() {
 
 export function turnTo(order: string) {
   buying.turnedTo = order
-  buying.received = undefined
   return loadPedidoAbierto()
 }
 
 // ---------------------------------------------------------------- steps
 
-export const avanzarEstadoPedido = () =>
+/** `order` is as the person saw it: where somebody else has taken the step meanwhile, it is refused. */
+export const avanzarEstadoPedido = (order = buying.order) =>
   once('order', async () => {
-    const { order } = buying
     const next = order && stateAfter(order.estado)
     if (!next) return showToast(buying.how.words.noOrder, 'error')
-    if (!(await move(order, next)) || next !== 'recibido') return
-    buying.received = { ...order, estado: next }
-    showToast(buying.how.words.received)
+    if (!(await move(order, next))) return
+    buying.received = next === 'recibido' ? { ...order, estado: next } : undefined
+    if (buying.received) showToast(buying.how.words.received)
   })
 
-/** What "Deshacer" takes back: what has just been received, or that the order was sent. */
+/** What "Deshacer" takes back: that the order which somebody has turned to was sent, or what was received last. */
 export function undoable() {
-  const { how, received, order } = buying
-  if (how.canStepBack) return received ?? (order?.estado === 'enviado' ? order : undefined)
+  const { how, received, order, turnedTo } = buying
+  if (!how.canStepBack) return
+  const sent = order?.estado === 'enviado' ? order : undefined
+  return sent?.id === turnedTo ? sent : (received ?? sent)
 }
 
-export const retrocederEstadoPedido = () =>
+export const retrocederEstadoPedido = (order = undoable()) =>
   once('order', async () => {
-    const order = undoable()
     const previous = order && stateBefore(order.estado)
-    if (previous && (await move(order, previous))) showToast(`Deshecho a ${previous}`)
+    if (!previous || !(await move(order, previous))) return
+    buying.received = undefined
+    showToast(`Deshecho a ${previous}`)
   })
 
 /** Once, from what is on the screen. Whether it was done or not, the screen then shows what is stored. */
@@ -115,7 +118,7 @@ async function move({ id, estado }: Order, p_hasta: OrderState) {
   if (error) tell(error)
   else buying.turnedTo = id
   // after a break in the line it can be taken back once more
-  if (!error || error.details === 'changed_meanwhile') buying.received = undefined
+  if (error?.details === 'changed_meanwhile' && id === buying.received?.id) buying.received = undefined
   await loadPedidoAbierto()
   return !error
 }
@@ -137,9 +140,10 @@ export async function addLines(lines: NewLine[], onlyMissing = false) {
   return answer
 }
 
-export const deleteLineaPedido = (id: string) =>
+/** `p_estado` is where its order stood on the screen: what has been sent since keeps its lines. */
+export const deleteLineaPedido = (id: string, p_estado = buying.order?.estado ?? '') =>
   once(id, async () => {
-    const { error } = await backendClient.from('pedidos_lineas').delete().eq('id', id)
+    const { error } = await backendClient.rpc('rpc_quitar_linea_pedido_cocina', { p_linea_id: id, p_estado })
     if (error) tell(error)
     else showToast('Eliminado')
     await loadPedidoAbierto()
