@@ -1,6 +1,6 @@
 /** The door of the operators' console. */
 import { expect, test } from 'vitest'
-import { operator } from './support/console.ts'
+import { openConsole, operator } from './support/console.ts'
 import { mails } from './support/mail.ts'
 import { newAccount, password } from './support/office.ts'
 import { browser, service, startSite } from './support/site.ts'
@@ -51,4 +51,26 @@ test('whoever is no operator is told so, and signed out again', async () => {
   expect(await page.evaluate(() => localStorage.getItem('zantivo-auth-token'))).toBeNull()
   await page.goto(`${service.url}/superadmin-panel/`)
   await page.waitForURL('**/superadmin-panel/login')
+})
+
+test('whoever signs out of the console is out in all tabs and with every token', async () => {
+  const page = await openConsole({ service, browser }, 'restaurantes')
+  const another = await page.context().newPage()
+  await another.goto(`${service.url}/superadmin-panel/login`)
+  await another.getByRole('heading', { name: 'Dashboard' }).waitFor()
+  const elsewhere = await openConsole({ service, browser }, 'restaurantes')
+  const token = await elsewhere.evaluate(
+    () => JSON.parse(localStorage.getItem('zantivo-auth-token') ?? '').access_token,
+  )
+  const whoAmI = () =>
+    fetch(`${service.url}/rest/rpc/check_superadmin`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${token}` },
+    }).then(answer => answer.status)
+  expect(await whoAmI()).toBe(200)
+
+  await page.getByRole('button', { name: 'Cerrar sesión' }).click()
+  await page.waitForURL('**/superadmin-panel/login')
+  expect(await whoAmI()).toBe(401)
+  await another.waitForURL('**/superadmin-panel/login')
 })

@@ -11,7 +11,7 @@ import { clients, impersonate } from './clients.ts'
 import { commissions } from './commissions.ts'
 import { banner, contractView, readContract } from './contract/index.ts'
 import { dashboard } from './dashboard.ts'
-import { doLogout, isOnLeave, rep } from './session.ts'
+import { doLogout, isOnLeave, leaveWhenSignedOut, rep } from './session.ts'
 import { loadSetups, setups } from './setups.ts'
 import { followTickets, tickets } from './tickets.ts'
 
@@ -24,6 +24,7 @@ async function start(person: NonNullable<ReturnType<typeof rep>>) {
   __zvInstallAuthSync(backendClient)
   const { data: signIn } = await backendClient.auth.getSession()
   if (!signIn) return doLogout()
+  leaveWhenSignedOut()
   const isAway = (await isOnLeave()) ?? false
   const own = [commissions, contractView]
   startConsole({

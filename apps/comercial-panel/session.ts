@@ -5,7 +5,7 @@ import { consoleSession } from '../shared/console/session.ts'
 
 type Rep = Pick<Functions['check_comercial']['answer'][number], 'id' | 'email' | 'nombre' | 'nivel'>
 
-export const { person: rep, remember, doLogout } = consoleSession<Rep>('zv_comercial')
+export const { person: rep, remember, doLogout, leaveWhenSignedOut } = consoleSession<Rep>('zv_comercial')
 
 /** Then only the settlements and the contract are left. Undefined when the backend cannot be reached. */
 export async function isOnLeave() {

@@ -12,7 +12,7 @@ import { showView, startConsole } from '../shared/console/index.ts'
 import { publish } from '../shared/handlers.ts'
 import { loadContratos } from './contracts/index.ts'
 import { loadOperatorDashboard } from './dashboard/index.ts'
-import { doLogout, operator } from './session.ts'
+import { doLogout, leaveWhenSignedOut, operator } from './session.ts'
 import { views } from './views.ts'
 
 const person = operator()
@@ -30,6 +30,7 @@ async function start(person: NonNullable<ReturnType<typeof operator>>) {
     console.warn('[ZV Superadmin] sin sesión')
     return doLogout()
   }
+  leaveWhenSignedOut()
   // a link may name the view; the one of a mail about a new password names none
   if (!showView(location.hash.slice(1) || 'dashboard')) loadOperatorDashboard()
 }

@@ -7,4 +7,4 @@ interface Operator {
   nombre: string
 }
 
-export const { person: operator, remember, doLogout } = consoleSession<Operator>('zv_superadmin')
+export const { person: operator, remember, doLogout, leaveWhenSignedOut } = consoleSession<Operator>('zv_superadmin')

@@ -259,6 +259,16 @@ export function openAuth({ backendUrl, anonKey, storageKey }: AuthOptions) {
       if (!ended?.refresh_token || ended.copied) return { data: {}, error: null }
       return call<object>('sign-out', { refresh_token: ended.refresh_token }, { keepalive: true })
     },
+
+    /** Ends all sign-ins of the account at once, in every tab and on every device. Where that fails, this one goes on. */
+    async signOutEverywhere(): Promise<Answered<object>> {
+      await ready()
+      const answer = held ? await call<object>('sign-out-everywhere', {}) : { data: {}, error: null }
+      if (answer.error) return answer
+      letGo()
+      forget(storageKey)
+      return answer
+    },
   }
 }
 

@@ -1,6 +1,6 @@
 /** Signing in and out: what the pages' client asks for under `/auth`. */
 import type { FastifyInstance } from 'fastify'
-import type { Ground } from '../ground.ts'
+import { callerOf, type Ground } from '../ground.ts'
 import confirm from './confirm.ts'
 import google from './google.ts'
 import mailed from './mailed.ts'
@@ -39,4 +39,17 @@ export default async function signIn(app: FastifyInstance, { ground }: { ground:
       return {}
     },
   )
+
+  /** Their tokens are worth nothing from here on. */
+  app.post('/sign-out-everywhere', async request => {
+    const { session } = (await callerOf(request, ground)).claims
+    await ground.db.withAllRights(query =>
+      query(
+        `delete from private.sign_ins s using private.sign_ins mine
+         where mine.id = $1::text::uuid and (s.id = mine.id or s.account_id = mine.account_id)`,
+        [session ?? null],
+      ),
+    )
+    return {}
+  })
 }
