@@ -7,4 +7,9 @@ interface Operator {
   nombre: string
 }
 
-export const { person: operator, remember, doLogout, leaveWhenSignedOut } = consoleSession<Operator>('zv_superadmin')
+export const {
+  person: operator,
+  remember,
+  doLogout,
+  leaveWhenSignedOut,
+} = consoleSession<Operator>('zv_superadmin')
