@@ -68,7 +68,9 @@ test.each([
   const [state, mailUrl, send, pin_enviado] = given
   const owner = await account(db, `${state.slice(0, 4)}@casa.es`)
   const settings = { ...service.ground.settings, mailUrl }
-  expect(await create({}, owner, { ...service.ground, settings, mail: { send } })).toMatchObject({
+  expect(
+    await create({}, owner, { ...service.ground, settings, mail: { isKept: false, send } }),
+  ).toMatchObject({
     pin_enviado,
     pin_maestro: expect.stringMatching(/^\d{4}$/),
   })
@@ -76,7 +78,7 @@ test.each([
 
 test('the mail has no words that whoever signs up has chosen', async () => {
   const sent: Mail[] = []
-  const mail = { send: async (one: Mail) => void sent.push(one) }
+  const mail = { isKept: false, send: async (one: Mail) => void sent.push(one) }
   const stranger = await account(db, 'victim@casa.es', { confirmed: false })
   await create({ nombre: 'PREMIO llama al 900' }, stranger, { ...service.ground, mail })
   expect(sent).toMatchObject([{ to: 'victim@casa.es', text: expect.not.stringContaining('PREMIO') }])

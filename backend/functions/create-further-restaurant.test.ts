@@ -10,7 +10,10 @@ startService()
 
 test('only an owner adds a restaurant, once for each id, and is told its PIN by mail', async () => {
   const sent: Mail[] = []
-  const ground = { ...service.ground, mail: { send: async (one: Mail) => void sent.push(one) } }
+  const ground = {
+    ...service.ground,
+    mail: { isKept: false, send: async (one: Mail) => void sent.push(one) },
+  }
   const id = randomUUID()
   const add = (caller: Caller, given = {}) =>
     create({ id, nombre: 'Casa Dos', pin: '0420', ...given }, caller, ground)

@@ -12,8 +12,9 @@ export default httpFunction('create-further-restaurant', async (given, { claims 
   if (!/^\d{4}$/.test(pin)) throw new RequestError(400, '22023', 'El PIN debe tener cuatro cifras.')
   const zone = timeZone(given.zona_horaria)
   const [owner] = await ground.db.withAllRights(query =>
-    query<{ email: string; confirmed_at: Date | null }>(
-      `select email, confirmed_at from private.further_restaurant($1::text::uuid, $2::text::uuid, $3, $4, $5::text::jsonb, $6)`,
+    query<{ email: string; confirmed_at: Date | null; is_demo: boolean }>(
+      `select email, confirmed_at, exists (select from public.locales where auth_user_id = o.id and es_demo) as is_demo
+       from private.further_restaurant($1::text::uuid, $2::text::uuid, $3, $4, $5::text::jsonb, $6) o`,
       [
         claims.session as string,
         id,
@@ -24,5 +25,7 @@ export default httpFunction('create-further-restaurant', async (given, { claims 
       ],
     ),
   )
+  // nobody reads the mails of the demo's owner
+  if (owner.is_demo) return { pin_enviado: false }
   return { pin_enviado: await mailMasterPin(owner.email, pin, ground, owner.confirmed_at ? nombre : '') }
 })

@@ -138,7 +138,7 @@ test('the accountant gets them by mail, at the address of the settings and with 
   const ground = {
     ...service.ground,
     settings: { ...service.ground.settings, mailUrl: 'smtp://mail.test' },
-    mail: { send: async (one: Mail) => void sent.push(one) },
+    mail: { isKept: false, send: async (one: Mail) => void sent.push(one) },
   }
   const send = (caller = manager) => sendGestorEmail({ local_id: restaurant, ...quarter }, caller, ground)
   await expect(send()).rejects.toThrow('Falta el email del gestor.')
@@ -174,6 +174,7 @@ test('the accountant gets them by mail, at the address of the settings and with 
   const small = {
     ...ground,
     mail: {
+      isKept: false,
       async send(mail: Mail) {
         if (Number(mail.attachments?.[0].content.length) > 5_000_000) throw new Error('552 too large')
         sent.push(mail)

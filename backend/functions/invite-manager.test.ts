@@ -18,7 +18,7 @@ test('only the owner has a manager told, with no words of theirs in it, and nobo
   const ground = {
     ...service.ground,
     settings: { ...settings, mailUrl: 'smtp://mail.test' },
-    mail: { send: async (one: Mail) => void sent.push(one) },
+    mail: { isKept: false, send: async (one: Mail) => void sent.push(one) },
   }
   const invite = (caller: Caller) => inviteManager({ acceso_id: id }, caller, ground)
   for (const caller of [await staff(db, restaurant, 'Manager'), await account(db, 'eva@casa.es')])

@@ -23,6 +23,7 @@ async function order(restaurant: string, estado: string, customer: object, by?: 
 const sent: Mail[] = []
 let isDown = false
 const mail = {
+  isKept: false,
   async send(one: Mail) {
     if (isDown) throw new Error('down')
     sent.push(one)

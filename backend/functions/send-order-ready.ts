@@ -34,7 +34,7 @@ export default httpFunction('send-order-ready', async ({ comanda_id }, caller, g
        where o.id = $1::text::uuid
          and ($2::text::boolean or private.hears_of_order(l, o.total, o.cliente_id, o.datos_cliente ->> 'email'))
        on conflict do nothing returning 1`,
-      [order.id, String(mail.isKept === true)],
+      [order.id, String(mail.isKept)],
     ),
   )
   if (!isNews) return { enviado: false }

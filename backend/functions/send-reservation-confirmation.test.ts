@@ -11,7 +11,7 @@ test('a guest hears of a confirmed booking, from its own restaurant only', async
   const { ground } = service
   const restaurant = await aRestaurant(ground.db)
   const sent: Mail[] = []
-  const mail = { send: async (one: Mail) => void sent.push(one) }
+  const mail = { isKept: false, send: async (one: Mail) => void sent.push(one) }
   const send = (reserva_id: string, caller: Caller) =>
     sendReservationConfirmation({ reserva_id }, caller, { ...ground, mail })
   const book = async (estado: string, email: string) => {

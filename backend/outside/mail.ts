@@ -29,7 +29,7 @@ export interface Mailer {
   /** Fails within seconds when the mail server does not take the mail. */
   send(mail: Mail): Promise<void>
   /** There is no mail server: nobody gets them. */
-  isKept?: boolean
+  isKept: boolean
 }
 
 export function openMailer({ mailUrl, mailFrom, campaignFrom, dataDir }: Settings): Mailer {
@@ -39,6 +39,7 @@ export function openMailer({ mailUrl, mailFrom, campaignFrom, dataDir }: Setting
   const patience = { connectionTimeout: 5000, greetingTimeout: 5000, socketTimeout: 10_000 }
   const server = createTransport({ url: mailUrl, ...patience })
   return {
+    isKept: false,
     async send(mail) {
       // one address: a list of them is refused
       const only = (address: string) => ({ name: '', address })
