@@ -1883,20 +1883,7 @@ export interface Changes {
     cantidad_necesaria?: number | null
   }
   recetas: Record<string, never>
-  recetas_componente: {
-    id?: string
-    local_id?: string
-    nombre?: string
-    categoria?: string | null
-    rendimiento_cantidad?: number | null
-    rendimiento_unidad?: string | null
-    tiempo_prep_min?: number | null
-    pasos?: string | null
-    notas?: string | null
-    coste_total_calculado?: number
-    updated_at?: string
-    imagen_url?: string | null
-  }
+  recetas_componente: Record<string, never>
   recompensas_clientes: Record<string, never>
   reservas: {
     estado?: string
@@ -2986,10 +2973,19 @@ export interface Functions {
       total_bruto: number
     }[]
   }
+  rpc_guardar_componente: {
+    args: {
+      p_receta_id: string | null
+      p_ficha: unknown
+      p_vista?: unknown
+    }
+    answer: null
+  }
   rpc_guardar_ficha_receta: {
     args: {
       p_producto_id: string | null
       p_ficha: unknown
+      p_vista?: unknown
     }
     answer: null
   }

@@ -59,6 +59,14 @@ test('a chef costs a dish from what was bought, and scales it; what is typed on 
 
   await press('Escalar raciones')
   await page.getByLabel('¿A cuántas raciones quieres escalar?').fill('10')
+  // a colleague has made it a recipe for two a moment ago
+  await sql(`update productos set receta_raciones = 2 where nombre like 'Bacalao%'`)
+  await press('Escalar')
+  await page.getByText('La receta ya es para 2 raciones').waitFor()
+  await page.getByText('Raciones actuales: 2').waitFor()
+  await sql(`update productos set receta_raciones = 1 where nombre like 'Bacalao%'`)
+  await press('Escalar')
+  await page.getByText('Raciones actuales: 1', { exact: true }).waitFor()
   await press('Escalar')
   await page.getByText('1.250 l × 8.0000€').waitFor()
   expect(await figure('Margen').textContent()).toBe('75.0%')
@@ -86,6 +94,35 @@ test('a chef costs a dish from what was bought, and scales it; what is typed on 
   await expect.poll(async () => (await figure('Coste').boundingBox())?.y).toBeGreaterThan(50)
   await page.setViewportSize(sizes.till)
   await page.getByRole('button', { name: /^Bacalao al pilpil/ }).click()
+})
+
+test('what is typed is asked about before another dish is opened, and never takes the place of what a colleague has written', async () => {
+  const steps = page.getByLabel('Pasos de preparación')
+  await steps.fill('Freír el bacalao.')
+  await page.getByRole('button', { name: /^Zamburiñas/ }).click()
+  await press('Cancelar')
+  await press('KDS')
+  await press('Cancelar')
+  expect(await steps.inputValue()).toBe('Freír el bacalao.')
+
+  await sql(`update productos set receta_pasos = 'Desalar dos días.' where nombre like 'Bacalao%'`)
+  await press('Guardar')
+  const question = page.getByRole('dialog', { name: 'Alguien ha escrito aquí mientras tanto' })
+  await question.getByText('Desalar dos días.').waitFor()
+  await press('Cerrar')
+  // also once the page has read it anew
+  await press('Recetario')
+  await openBook()
+  await press('Guardar')
+  await question.getByRole('button', { name: 'Dejar lo suyo' }).click()
+  await expect.poll(() => steps.inputValue()).toBe('Desalar dos días.')
+
+  await steps.fill('Freír el bacalao.')
+  await page.getByRole('button', { name: /^Zamburiñas/ }).click()
+  await press('Salir')
+  await page.getByRole('heading', { name: 'Zamburiñas' }).waitFor()
+  await page.getByRole('button', { name: /^Bacalao al pilpil/ }).click()
+  await expect.poll(() => steps.inputValue()).toBe('Desalar dos días.')
 })
 
 test('a line whose answer was lost is there once, and so is what was imported for it', async () => {

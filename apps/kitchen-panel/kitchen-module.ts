@@ -4,6 +4,7 @@
  */
 import { html, nothing } from 'lit-html'
 import { icon } from '../shared/icon.ts'
+import { mayLeave } from '../shared/kit/leaving.ts'
 import { office } from '../shared/kitchen-office/state.ts'
 import { pendingBadge } from '../shared/kitchen-office/tasks/badge.ts'
 import { loadTareas, subscribeTareas, unsubscribeTareas } from '../shared/kitchen-office/tasks/tasks.ts'
@@ -32,7 +33,9 @@ export async function openCocinaModule() {
   }
 }
 
-export function closeCocinaModule() {
+/** What has been typed there and not saved is asked about. */
+export async function closeCocinaModule() {
+  if (!(await mayLeave())) return
   close?.()
   close = undefined
   unsubscribeTareas()

@@ -12,11 +12,23 @@ import { redraw } from '../draw.ts'
 import { showToast } from '../toast.ts'
 import { busyLabel, isBusy, once } from './busy.ts'
 import { check, type Form, newForm, submits } from './form.ts'
-import { askAbout } from './leaving.ts'
+import { agreesToLose, askAbout } from './leaving.ts'
+
+/** What was stored in the fields that have been typed into, when that began. */
+const before = new WeakMap<object, object>()
+
+/** What the person has read of what is stored: a field that is being typed into shows nothing newer. */
+export const asRead = <Values extends object>(form: Form<Values>): Values => ({
+  ...form.first,
+  ...before.get(form),
+})
 
 /** Puts what is stored by now into a form, but for the fields in which somebody has typed something else. */
 export function showStored<Values extends object>(form: Form<Values>, stored: Values) {
-  form.values = { ...stored, ...typedInto(form) }
+  const typed = typedInto(form)
+  const read = asRead(form)
+  before.set(form, Object.fromEntries(Object.keys(typed).map(field => [field, read[field as keyof Values]])))
+  form.values = { ...stored, ...typed }
   form.first = stored
   askAbout(
     form,
@@ -63,9 +75,11 @@ const trimmed = <Values extends object>(typed: Values) =>
 /** Nothing that is typed while it is on its way, or that is refused, gets lost. */
 export async function storeTyped<Values extends object>(form: Form<Values>, store: Store<Values>) {
   const typed = typedInto(form)
-  if (!(await store(trimmed(typed)))) return false
+  const written = trimmed(typed)
+  if (!(await store(written))) return false
   // what has been typed since is different from it, and stays
   form.first = { ...form.first, ...typed }
+  before.set(form, written)
   redraw()
   return true
 }
@@ -139,6 +153,13 @@ export function pageForm<Values extends object>(
 }
 
 // ---------------------------------------------------------------- one of many
+
+/** To be asked before another row takes the place of this one: what has been typed into it goes. */
+export async function mayLeaveForm(form: Form<object>) {
+  if (isTypedInto(form) && !(await agreesToLose())) return false
+  form.values = { ...form.first }
+  return true
+}
 
 const smallForms = new Map<string, Form<object>>()
 

@@ -197,6 +197,7 @@ async function argument(called: string, { name, type }: { name: string; type: st
   if (name === 'p_chat_id' && !called.startsWith('superadmin')) return some('soporte_chats')
   if (name === 'p_pedido_id') return some('pedidos_cocina')
   if (name === 'p_linea_id') return some('pedidos_lineas')
+  if (name === 'p_receta_id') return some('recetas_componente')
   if (name === 'p_receta') return JSON.stringify({ id: randomUUID(), local_id: bodega, nombre: 'Robada' })
   if (name === 'p_lineas' && called !== 'rpc_cobrar_lineas')
     return JSON.stringify([
@@ -363,6 +364,7 @@ describe.each([
       'rpc_quitar_linea_pedido_cocina',
       'compras_recurrentes',
       'rpc_guardar_ficha_receta',
+      'rpc_guardar_componente',
       'rpc_aplicar_precio_sugerido',
       'rpc_escalar_receta',
       'rpc_guardar_receta',

@@ -87,7 +87,7 @@ comment on table public.recetas_componente is 'Sauces, stocks and doughs that ar
 create index on public.recetas_componente (local_id, nombre);
 
 alter table public.recetas_componente enable row level security;
-grant select, insert, update, delete on public.recetas_componente to zantivo_account, zantivo_staff;
+grant select, insert, delete on public.recetas_componente to zantivo_account, zantivo_staff;
 create policy "the kitchen keeps them" on public.recetas_componente to zantivo_account, zantivo_staff
   using (local_id in (select access.restaurants_as('Cocina')));
 
@@ -241,20 +241,51 @@ create policy "the kitchen reads it" on public.productos_catalogo for select to 
 -- ---------------------------------------------------------------- what the pages call
 
 /**
- * Writes on a dish's recipe card: `p_ficha` has the columns that somebody has changed, the others stay as colleagues have left
- * them. The menu is for managers to change; this much of it is the kitchen's.
+ * Several people write on one card. `written` are the columns that somebody has changed, `seen` what stood in them before: newer
+ * words of a colleague, which that person has not read, stay.
  */
-create function public.rpc_guardar_ficha_receta(p_producto_id uuid, p_ficha jsonb) returns void
+create function private.must_be_as_seen(stored jsonb, seen jsonb, written jsonb) returns void
+  language plpgsql immutable set search_path = '' as $$
+begin
+  if exists (
+    select from jsonb_each(seen) one where coalesce(stored -> key, 'null') <> all (array[value, coalesce(written -> key, 'null')])
+  ) then
+    raise 'Alguien ha escrito en la receta mientras tanto.' using detail = 'changed_meanwhile';
+  end if;
+end $$;
+
+/**
+ * Writes on a dish's recipe card: the other columns stay as colleagues have left them. The menu is for managers to change; this
+ * much of it is the kitchen's.
+ */
+create function public.rpc_guardar_ficha_receta(p_producto_id uuid, p_ficha jsonb, p_vista jsonb default '{}') returns void
   language plpgsql security definer set search_path = '' as $$
 declare card public.productos;
 begin
   perform access.must_work_for((select local_id from public.productos where id = p_producto_id), 'Cocina');
   select * into card from public.productos where id = p_producto_id for no key update;
+  card.receta_raciones := greatest(1, coalesce(card.receta_raciones, 1));
+  perform private.must_be_as_seen(to_jsonb(card), p_vista, p_ficha);
   card := jsonb_populate_record(card, p_ficha);
   update public.productos set receta_raciones = greatest(1, coalesce(card.receta_raciones, 1)),
     receta_tiempo_prep = nullif(card.receta_tiempo_prep, 0), receta_pasos = nullif(card.receta_pasos, ''),
     receta_notas = nullif(card.receta_notas, '')
   where id = p_producto_id;
+end $$;
+
+/** The same for what is made in advance. Its cost is reckoned again, also when nothing else is new. */
+create function public.rpc_guardar_componente(p_receta_id uuid, p_ficha jsonb, p_vista jsonb default '{}') returns void
+  language plpgsql security definer set search_path = '' as $$
+declare card public.recetas_componente;
+begin
+  perform access.must_work_for((select local_id from public.recetas_componente where id = p_receta_id), 'Cocina');
+  select * into card from public.recetas_componente where id = p_receta_id for no key update;
+  perform private.must_be_as_seen(to_jsonb(card), p_vista, p_ficha);
+  card := jsonb_populate_record(card, p_ficha);
+  update public.recetas_componente set nombre = coalesce(nullif(trim(card.nombre), ''), 'Sin nombre'), categoria = card.categoria,
+    rendimiento_cantidad = nullif(card.rendimiento_cantidad, 0), rendimiento_unidad = card.rendimiento_unidad,
+    tiempo_prep_min = nullif(card.tiempo_prep_min, 0), pasos = card.pasos, notas = card.notas
+  where id = p_receta_id;
 end $$;
 
 /**
@@ -322,5 +353,5 @@ begin
   return recipe.id;
 end $$;
 
-grant execute on function public.rpc_guardar_ficha_receta, public.rpc_aplicar_precio_sugerido, public.rpc_escalar_receta,
-  public.rpc_guardar_receta to zantivo_account, zantivo_staff;
+grant execute on function public.rpc_guardar_ficha_receta, public.rpc_guardar_componente, public.rpc_aplicar_precio_sugerido,
+  public.rpc_escalar_receta, public.rpc_guardar_receta to zantivo_account, zantivo_staff;

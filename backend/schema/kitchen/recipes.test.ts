@@ -127,6 +127,12 @@ test('two who write on one card keep what the other one wrote; no ingredient cos
       `select receta_pasos, receta_notas, receta_raciones, precio_base from productos where id = '${dish}'`,
     ),
   ).toEqual([{ receta_pasos: 'Aliñar', receta_notas: 'Fría', receta_raciones: 1, precio_base: '10' }])
+  // of two on one text the second one reads the first one's first; sent again after a lost answer, it is there
+  const steps = (receta_pasos: string) => ({ p_ficha: { receta_pasos }, p_vista: { receta_pasos: 'Aliñar' } })
+  const rewrite = (text: string) => call('rpc_guardar_ficha_receta', { p_producto_id: dish, ...steps(text) })
+  await rewrite('Aliñar con limón')
+  await rewrite('Aliñar con limón')
+  await expect(rewrite('Aliñar con vinagre')).rejects.toThrow('Alguien ha escrito')
   await expect(ingredient({ precio_referencia: -1 })).rejects.toMatchObject({ code: '23514' })
 })
 

@@ -4,7 +4,7 @@ import { redraw } from '../../draw.ts'
 import type { Form } from '../../kit/index.ts'
 import { showToast } from '../../toast.ts'
 import { linesOfComponent } from '../data.ts'
-import type { Component } from '../state.ts'
+import { type Component, openComponent } from '../state.ts'
 import { askIA, assisted } from './ask.ts'
 
 type Fields = Form<ReturnType<typeof readComponent> & { nombre: string }>
@@ -25,6 +25,8 @@ export function generateRecetaComponenteIA(component: Component, fields: Fields)
       : undefined
   return assisted('generateRecetaComponenteIA', 'Error generando receta', async () => {
     const { cantidad, unidad, ...read } = readComponent(await askIA(componentQuestion(name, batch)))
+    if (openComponent()?.id !== component.id)
+      return showToast(`La receta de "${name}" ha llegado cuando ya habías salido de ella.`, 'info')
     const filled = Object.entries(batch ? read : { ...read, cantidad, unidad }).filter(([, value]) => value)
     Object.assign(fields.values, Object.fromEntries(filled))
     redraw()

@@ -6,7 +6,7 @@ import { agreesTo } from '../../kit/index.ts'
 import { showToast } from '../../toast.ts'
 import { linesOfDish } from '../data.ts'
 import { cardOf } from '../dishes/card.ts'
-import type { Dish } from '../state.ts'
+import { type Dish, openDish } from '../state.ts'
 import { askIA, assisted } from './ask.ts'
 
 export async function generateRecetaIA(dish: Dish) {
@@ -25,6 +25,8 @@ Se rellenarán ${filled}. Los ingredientes sugeridos aparecerán en las notas pa
     const doing = '✨ Generando receta con IA...'
     const answer = await askIA(recipeQuestion(dish.nombre, servings), { max_tokens: 1500, doing })
     const { raciones, tiempo, pasos, notas, steps, suggested } = readRecipe(answer)
+    if (openDish()?.id !== dish.id)
+      return showToast(`La receta de "${dish.nombre}" ha llegado cuando ya habías salido del plato.`, 'info')
     const { values } = cardOf(dish)
     if (raciones && !servings) values.raciones = raciones
     if (tiempo) values.tiempo = tiempo

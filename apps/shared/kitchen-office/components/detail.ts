@@ -11,21 +11,21 @@ import {
   numberField,
   numberIn,
   once,
-  saveRow,
   submits,
   text,
 } from '../../kit/index.ts'
-import { isTypedInto, savePageForm, smallForm } from '../../kit/page-form.ts'
+import { isTypedInto, smallForm } from '../../kit/page-form.ts'
 import { showToast } from '../../toast.ts'
 import { assistantButton } from '../assistant/ask.ts'
 import { generateRecetaComponenteIA } from '../assistant/component.ts'
+import { saveCard } from '../card-of-many.ts'
 import { hasMoved, loadRecipes } from '../data.ts'
 import { backToList } from '../panes.ts'
 import { type Component, office, openComponent } from '../state.ts'
 import { componentSheet } from './sheet.ts'
 
 /** The fields as they are typed. */
-const fieldsOf = (component: Component) =>
+export const fieldsOf = (component: Component) =>
   smallForm(`component-${component.id}`, {
     nombre: component.nombre,
     categoria: component.categoria ?? '',
@@ -38,6 +38,16 @@ const fieldsOf = (component: Component) =>
 
 type Fields = ReturnType<typeof fieldsOf>
 
+const labels = {
+  nombre: 'Nombre',
+  categoria: 'Categoría',
+  cantidad: 'Rendimiento',
+  unidad: 'Unidad',
+  tiempo: 'Tiempo (min)',
+  pasos: 'Pasos de preparación',
+  notas: 'Notas / tips (opcional)',
+}
+
 export const nameField = (id: string) =>
   document.getElementById(`component-${id}-nombre`) as HTMLInputElement | null
 
@@ -45,29 +55,21 @@ export const nameField = (id: string) =>
 export function saveRecetaIndep() {
   const component = openComponent()
   if (!component) return
-  const fields = fieldsOf(component)
-  return savePageForm(
-    fields,
-    async typed => {
-      const { nombre, categoria, cantidad, unidad, tiempo, pasos, notas } = { ...fields.first, ...typed }
-      const { error } = await saveRow('recetas_componente', component, {
-        local_id: component.local_id,
-        nombre: nombre || 'Sin nombre',
-        categoria,
-        rendimiento_cantidad: typedQuantity(cantidad) || null,
-        rendimiento_unidad: unidad,
-        tiempo_prep_min: numberIn(tiempo) || null,
-        pasos,
-        notas,
-        // also when nothing else is new: its cost is reckoned again
-        updated_at: new Date().toISOString(),
-      })
-      if (error) showToast(`Error al guardar: ${error.message}`, 'error', 6000)
-      else await loadRecipes()
-      return !error
-    },
-    '✓ Receta guardada',
-  )
+  return saveCard({
+    fields: () => fieldsOf(openComponent() ?? component),
+    labels,
+    columns: ({ nombre, categoria, cantidad, unidad, tiempo, pasos, notas }) => ({
+      nombre: nombre || null,
+      categoria: categoria || null,
+      rendimiento_cantidad: typedQuantity(cantidad) || null,
+      rendimiento_unidad: unidad || null,
+      tiempo_prep_min: numberIn(tiempo) || null,
+      pasos: pasos || null,
+      notas: notas || null,
+    }),
+    write: (p_ficha, p_vista) =>
+      backendClient.rpc('rpc_guardar_componente', { p_receta_id: component.id, p_ficha, p_vista }),
+  })
 }
 
 export async function deleteRecetaIndep() {
@@ -122,17 +124,17 @@ const form = (fields: Fields) => html`<form
   novalidate
   @submit=${submits(saveRecetaIndep)}
 >
-  ${text(fields, 'nombre', { label: 'Nombre', placeholder: 'Nombre de la receta...', most: 200, atOnce: false })}
-  ${text(fields, 'categoria', { label: 'Categoría', placeholder: 'Categoría: salsa, fondo, masa...', most: 100 })}
+  ${text(fields, 'nombre', { label: labels.nombre, placeholder: 'Nombre de la receta...', most: 200, atOnce: false })}
+  ${text(fields, 'categoria', { label: labels.categoria, placeholder: 'Categoría: salsa, fondo, masa...', most: 100 })}
   <div class="grid grid-cols-3 gap-3">
     ${text(fields, 'cantidad', {
-      label: 'Rendimiento',
+      label: labels.cantidad,
       keyboard: 'decimal',
-      check: typed => (typedQuantity(typed) === undefined ? 'Escribe un número.' : undefined),
+      check: typed => ((typedQuantity(typed) ?? -1) < 0 ? 'Escribe un número.' : undefined),
     })}
-    ${text(fields, 'unidad', { label: 'Unidad', placeholder: 'ud', capitals: 'none', most: 30 })}
-    ${numberField(fields, 'tiempo', { label: 'Tiempo (min)', whole: true })}
+    ${text(fields, 'unidad', { label: labels.unidad, placeholder: 'ud', capitals: 'none', most: 30 })}
+    ${numberField(fields, 'tiempo', { label: labels.tiempo, whole: true })}
   </div>
-  ${longText(fields, 'pasos', { label: 'Pasos de preparación', most: 20_000 })}
-  ${longText(fields, 'notas', { label: 'Notas / tips (opcional)', most: 20_000 })}
+  ${longText(fields, 'pasos', { label: labels.pasos, most: 20_000 })}
+  ${longText(fields, 'notas', { label: labels.notas, most: 20_000 })}
 </form>`

@@ -8,12 +8,13 @@ import { icon } from '../../icon.ts'
 import { idempotencyKey } from '../../idempotency-key.ts'
 import { once, searchField } from '../../kit/index.ts'
 import { panel } from '../../kit/notice.ts'
+import { mayLeaveForm } from '../../kit/page-form.ts'
 import { showToast } from '../../toast.ts'
 import { costOfComponent, loadRecipes } from '../data.ts'
 import { longList, newLongList } from '../long-list.ts'
 import { entry, nothingChosen, panes, showDetail } from '../panes.ts'
 import { type Component, office, openComponent, type Tab } from '../state.ts'
-import { componentDetail, nameField } from './detail.ts'
+import { componentDetail, fieldsOf, nameField } from './detail.ts'
 
 const list = newLongList()
 
@@ -34,7 +35,14 @@ export const components: Omit<Tab, 'label'> = {
   },
 }
 
-export function openRecetaDetail(id: string) {
+/** What has been typed into the open one is asked about. */
+async function mayLeaveComponent() {
+  const component = openComponent()
+  return !component || mayLeaveForm(fieldsOf(component))
+}
+
+export async function openRecetaDetail(id: string) {
+  if (id !== office.openComponentId && !(await mayLeaveComponent())) return
   office.openComponentId = id
   showDetail(true)
 }
@@ -46,6 +54,7 @@ export function filterRecetas(search: string) {
 
 export const createNuevaReceta = () =>
   once('new-component', async () => {
+    if (!(await mayLeaveComponent())) return
     const id = idempotencyKey()
     const { error } = await backendClient.from('recetas_componente').insert({
       id,
@@ -56,7 +65,7 @@ export const createNuevaReceta = () =>
     })
     if (error) return showToast(`Error: ${error.message}`, 'error')
     await loadRecipes()
-    openRecetaDetail(id)
+    await openRecetaDetail(id)
     // its name is typed over the one that it has
     requestAnimationFrame(() => nameField(id)?.select())
   })

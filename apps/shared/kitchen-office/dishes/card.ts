@@ -3,10 +3,9 @@ import { html, nothing } from 'lit-html'
 import { servingsOf } from '../../../../domain/costing.ts'
 import { backendClient } from '../../backend/index.ts'
 import { busyLabel, type Form, longText, numberField, numberIn, submits } from '../../kit/index.ts'
-import { isTypedInto, savePageForm, smallForm } from '../../kit/page-form.ts'
-import { changesOf } from '../../kit/rows.ts'
-import { showToast } from '../../toast.ts'
-import { linesOfDish, loadRecipes } from '../data.ts'
+import { isTypedInto, smallForm } from '../../kit/page-form.ts'
+import { saveCard } from '../card-of-many.ts'
+import { linesOfDish } from '../data.ts'
 import { type Dish, openDish } from '../state.ts'
 
 /** The fields as they are typed. */
@@ -20,31 +19,28 @@ export const cardOf = (dish: Dish) =>
 
 type Card = ReturnType<typeof cardOf>
 
-/** Writes what has been typed, beside what others have written into the other fields. */
+const labels = {
+  raciones: 'Raciones',
+  tiempo: 'Tiempo (min)',
+  pasos: 'Pasos de preparación',
+  notas: 'Notas / tips (opcional)',
+}
+
 export function saveRecetaChanges() {
   const dish = openDish()
   if (!dish) return
-  const card = cardOf(dish)
-  return savePageForm(
-    card,
-    async typed => {
-      const { raciones, tiempo, pasos, notas } = { ...card.first, ...typed }
-      const written = {
-        receta_raciones: numberIn(raciones) || 1,
-        receta_tiempo_prep: numberIn(tiempo) || null,
-        receta_pasos: pasos,
-        receta_notas: notas,
-      }
-      const { error } = await backendClient.rpc('rpc_guardar_ficha_receta', {
-        p_producto_id: dish.id,
-        p_ficha: changesOf(dish, written),
-      })
-      if (error) showToast(`Error al guardar: ${error.message}`, 'error', 6000)
-      else await loadRecipes()
-      return !error
-    },
-    '✓ Receta guardada',
-  )
+  return saveCard({
+    fields: () => cardOf(openDish() ?? dish),
+    labels,
+    columns: ({ raciones, tiempo, pasos, notas }) => ({
+      receta_raciones: numberIn(raciones) || 1,
+      receta_tiempo_prep: numberIn(tiempo) || null,
+      receta_pasos: pasos || null,
+      receta_notas: notas || null,
+    }),
+    write: (p_ficha, p_vista) =>
+      backendClient.rpc('rpc_guardar_ficha_receta', { p_producto_id: dish.id, p_ficha, p_vista }),
+  })
 }
 
 export const saveCardButton = (card: Card) =>
@@ -63,8 +59,8 @@ export function recipeCard(dish: Dish, card: Card) {
   >
     <h3 class="text-lg font-bold 2xl:text-2xl">Receta</h3>
     <div class="grid grid-cols-2 gap-3">
-      ${numberField(card, 'raciones', { label: 'Raciones', whole: true, least: 1, most: 10_000, atOnce: false })}
-      ${numberField(card, 'tiempo', { label: 'Tiempo (min)', whole: true, atOnce: false })}
+      ${numberField(card, 'raciones', { label: labels.raciones, whole: true, least: 1, most: 10_000, atOnce: false })}
+      ${numberField(card, 'tiempo', { label: labels.tiempo, whole: true, atOnce: false })}
     </div>
     <div>
       <h4 class="mb-1 font-medium">Ingredientes</h4>
@@ -91,6 +87,6 @@ function ingredients({ id }: Dish) {
 /** Long steps are read whole. */
 const writing = (card: Form<{ pasos: string; notas: string }>) => html`
   <div class="grid gap-4 [&_textarea]:field-sizing-content [&_textarea]:min-h-24 2xl:[&_textarea]:text-xl">
-    ${longText(card, 'pasos', { label: 'Pasos de preparación', most: 20_000 })}
-    ${longText(card, 'notas', { label: 'Notas / tips (opcional)', most: 20_000 })}
+    ${longText(card, 'pasos', { label: labels.pasos, most: 20_000 })}
+    ${longText(card, 'notas', { label: labels.notas, most: 20_000 })}
   </div>`

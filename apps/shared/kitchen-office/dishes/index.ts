@@ -7,6 +7,7 @@ import { redraw } from '../../draw.ts'
 import { iconButton } from '../../icon.ts'
 import { searchField } from '../../kit/index.ts'
 import { panel } from '../../kit/notice.ts'
+import { mayLeaveForm } from '../../kit/page-form.ts'
 import { assistantButton } from '../assistant/ask.ts'
 import { analizarCartaIA } from '../assistant/review.ts'
 import { figuresOf, loadRecipes } from '../data.ts'
@@ -14,6 +15,7 @@ import { longList, newLongList } from '../long-list.ts'
 import { openAddIngredienteGlobal } from '../new-ingredient.ts'
 import { entry, nothingChosen, panes, showDetail } from '../panes.ts'
 import { type Dish, office, openDish, type Tab } from '../state.ts'
+import { cardOf } from './card.ts'
 import { colourOf } from './colours.ts'
 import { dishDetail } from './detail.ts'
 
@@ -37,12 +39,20 @@ async function loadLibro() {
   redraw()
 }
 
-export function openEscandalloModal(id: string) {
+/** What has been typed on the card of the open one is asked about. */
+async function mayLeaveDish() {
+  const dish = openDish()
+  return !dish || mayLeaveForm(cardOf(dish))
+}
+
+export async function openEscandalloModal(id: string) {
+  if (id !== office.openDishId && !(await mayLeaveDish())) return
   office.openDishId = id
   showDetail(true)
 }
 
-export function closeEscandalloModal() {
+export async function closeEscandalloModal() {
+  if (!(await mayLeaveDish())) return
   Object.assign(office, { openDishId: '', isDetailShown: false })
   redraw()
 }
