@@ -22,20 +22,19 @@ export interface Stage {
   id: string
   nombre: string
   color: string
-  es_ganado: boolean
   es_perdido: boolean
   deals: Deal[]
 }
 
-/** After a week in one stage somebody should ask, after two it is late. Who has decided is waited for no more. */
-export function delayOf({ es_ganado, es_perdido }: Stage, { dias_en_etapa }: Deal) {
-  if (es_ganado || es_perdido || dias_en_etapa < 7) return null
+/** After a week in one stage somebody should ask, after two it is late. */
+export function delayOf({ dias_en_etapa }: Deal) {
+  if (dias_en_etapa < 7) return null
   return dias_en_etapa < 14 ? 'stale' : 'late'
 }
 
 export const worthOf = (deals: Deal[]) => sumMoney(deals.map(({ valor_mrr }) => valor_mrr))
 
-/** What is in a pipeline; lost deals count nowhere. */
+/** What is in a pipeline: all but the lost deals, also those that are won. */
 export function figuresOf(stages: Stage[]) {
   const open = stages.filter(({ es_perdido }) => !es_perdido).flatMap(({ deals }) => deals)
   const expected = open.map(({ valor_mrr, probabilidad }) => (valor_mrr * probabilidad) / 100)
@@ -43,6 +42,6 @@ export function figuresOf(stages: Stage[]) {
     total: worthOf(open),
     open: open.length,
     forecast: Math.round(sumMoney(expected)),
-    stale: stages.flatMap(stage => stage.deals.filter(deal => delayOf(stage, deal))).length,
+    stale: open.filter(delayOf).length,
   }
 }

@@ -72,6 +72,11 @@ test('a new rep sells to a restaurant, sets it up, and is paid for the month whe
   await button('Marcar pagada').click()
   await told('Marcada como pagada ✓')
   await settlements.getByRole('row', { name: /Ana.*292.05€.*✓ \d/s }).waitFor()
+
+  await page.reload()
+  await button('Ver restaurantes →').click()
+  await button('Ficha').click()
+  await page.getByText(/ · Registrado \d/).waitFor()
 })
 
 test('who leaves may lose the restaurants too, and comes back without them', async () => {

@@ -32,6 +32,11 @@ test('an operator enters a restaurant’s back office, is left alone there, and 
   await office.getByRole('link', { name: 'Configuración', exact: true }).waitFor()
   await office.waitForTimeout(1500)
   expect(unread.asked).toBe(false)
+  // a further one would be the operator's own
+  await press(office, 'Gestionar Sedes')
+  await office.getByRole('dialog').getByText('Propietario').waitFor()
+  expect(await office.getByText('Añadir nueva sede').count()).toBe(0)
+  await office.keyboard.press('Escape')
 
   await press(office, 'Cerrar Sesión')
   await Promise.all([office.waitForEvent('close'), agree(office)])
@@ -61,11 +66,21 @@ test('a restaurant gets a rep, loses it, is taken away, and comes back by hand',
   await page.getByText('Sin resultados').waitFor()
   await page.getByPlaceholder('Buscar comercial').fill('berta@')
   await page.getByRole('button', { name: /Berta.*Bronce · 10%/s }).click()
+  // other scripts do the same
+  const call = (name: string, ...given: string[]) =>
+    page.evaluate(([handler, ...all]) => Reflect.get(globalThis, handler)(...all), [name, ...given])
+  await call('clearAssignComercial')
+  await call('filterAssignComerciales', 'bru')
+  await page.getByText('Sin resultados').waitFor()
+  const [{ berta }] = await sql<{ berta: string }>(
+    `select id::text as berta from comerciales where nombre = 'Berta'`,
+  )
+  await call('selectAssignComercial', berta)
   await page.getByLabel('Plan vendido').selectOption('Cadena')
   await press(page, 'Asignar')
   await page.getByText('Indica el precio mensual acordado').waitFor()
   await page.getByLabel('Precio mensual acordado').fill('180')
-  await press(page, 'Asignar')
+  await call('confirmAssignComercial')
   await told(page, 'Asignado a Berta ✓')
   await page.getByText('Cobertura comercial: 1/2 (50%)').waitFor()
   expect(await sql('select plan_vendido, precio_mensual::float as price from comercial_ventas')).toEqual([

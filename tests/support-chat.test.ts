@@ -52,6 +52,8 @@ test('a restaurant asks for help, and the operator’s answer is there live and 
   await desk.getByLabel('Escribe tu respuesta...').fill('¿Tiene papel?')
   await desk.keyboard.press('Enter')
   await panel.getByText('¿Tiene papel?').waitFor()
+  // somebody may ask for its number on the telephone
+  await panel.getByText('✅ Ticket #0001 creado (🔧 Avería)').waitFor()
   await write(office, '¡Era eso!')
   await desk.getByRole('log').getByText('¡Era eso!').waitFor()
 
@@ -106,4 +108,12 @@ test('on the first page the chat opens by itself, and its answers are there afte
   await panelOf(page).getByRole('button', { name: 'Cerrar' }).click()
   await page.clock.runFor(20_000)
   expect(await panelOf(page).count()).toBe(0)
+
+  // another script of the page may have opened it
+  await page.reload()
+  await page.getByRole('button', { name: 'Soporte', exact: true }).waitFor()
+  await page.evaluate(() => Reflect.get(globalThis, '__zvChat').requestHuman())
+  await panelOf(page).getByText('¿Qué tipo de incidencia es?').waitFor()
+  await page.clock.runFor(20_000)
+  await panelOf(page).getByText('¿Qué tipo de incidencia es?').waitFor()
 })

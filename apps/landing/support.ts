@@ -10,13 +10,14 @@ export function offerSupport() {
   } catch {}
   addEventListener('load', () => {
     showSupportBubble()
-    const open = () =>
-      supportPanel().then(
-        ({ toggle }) => toggle({ focuses: false }),
-        () => {},
-      )
-    const opening = setTimeout(open, patience)
-    document.getElementById('zv-chat-bubble')?.addEventListener('click', () => clearTimeout(opening))
+    setTimeout(
+      () =>
+        supportPanel().then(
+          ({ openByItself }) => openByItself(),
+          () => {},
+        ),
+      patience,
+    )
   })
 }
 

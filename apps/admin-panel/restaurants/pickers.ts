@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html'
 import { icon } from '../../shared/icon.ts'
 import { isBusy, openDialog } from '../../shared/kit/index.ts'
 import logo from '../../shared/logo.svg'
+import { session } from '../../shared/session.ts'
 import { signedInEmail } from '../login/account.ts'
 import { adminLogout } from '../logout.ts'
 import { everyRestaurant, page } from '../state.ts'
@@ -63,7 +64,8 @@ function choices(add: string, leave = () => {}) {
     ${rows.length > 1 ? together(leave) : nothing}
     ${rows.map(restaurant => html`<li>${choice(restaurant, leave)}</li>`)}
     ${
-      rows.some(one => one.isOwn)
+      // an operator stands in for the owner, and would get one of their own
+      rows.some(one => one.isOwn) && !session()?.impersonating
         ? html`<li class="mt-1 border-t border-base-300 pt-3">${more}</li>`
         : nothing
     }

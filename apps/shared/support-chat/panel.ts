@@ -56,8 +56,13 @@ function showBadge() {
 
 const bubble = () => document.getElementById('zv-chat-bubble')
 
-/** `focuses` is false where nobody has asked for it: a phone would show its keyboard. */
+let wasUsed = false
+
+/** For a visitor who has not found it. Nobody has asked for it, and a phone would show its keyboard. */
+export const openByItself = () => wasUsed || toggle({ focuses: false })
+
 export function toggle({ focuses = true } = {}) {
+  wasUsed = true
   isOpen = !isOpen
   bubble()?.setAttribute('aria-expanded', String(isOpen))
   draw()
@@ -121,17 +126,18 @@ function messages() {
   const { chat, unsent, photo, isAsking, isCalling, trouble } = talk
   const stored = chat?.mensajes ?? []
   const isStored = new Set(stored.map(({ id }) => id))
+  // the ticket stays where people took over: its number is asked for later
+  const answered = stored.findIndex(({ autor }) => autor === 'humano')
+  const ticketAt = answered < 0 ? stored.length : answered
   return [
     stored.length ? nothing : said('ia', welcome()),
-    repeat(stored, ({ id }) => id, message),
+    repeat(stored.slice(0, ticketAt), ({ id }) => id, message),
+    chat?.numero_ticket ? said('ia', handedOver(chat)) : nothing,
+    repeat(stored.slice(ticketAt), ({ id }) => id, message),
     unsent.filter(({ id }) => !isStored.has(id)).map(({ text }) => said('cliente', withLinks(text))),
     photo && !isStored.has(photo.id) ? photoOnItsWay(photo) : nothing,
     isAsking && !isCalling && !chat?.numero_ticket
       ? html`<p class="zv-said zv-dots" aria-label="Escribiendo"></p>`
-      : nothing,
-    // in a conversation with a person the head says who waits
-    chat?.estado === 'pendiente_humano' && stored.every(({ autor }) => autor !== 'humano')
-      ? said('ia', handedOver(chat))
       : nothing,
     trouble
       ? said(

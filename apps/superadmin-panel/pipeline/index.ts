@@ -87,17 +87,15 @@ const column = (stage: Stage) => {
       @dragover=${(event: DragEvent) => kanbanDragOver(event, id)}
       @dragleave=${kanbanDragLeave}
       @drop=${(event: DragEvent) => kanbanDrop(event, id)}
-    >${repeat(
-      deals,
-      deal => deal.id,
-      deal => card(deal, delayOf(stage, deal)),
-    )}</div>
+    >${repeat(deals, deal => deal.id, card)}</div>
   </section>`
 }
 
 const delays = { stale: 'font-medium text-warning', late: 'font-medium text-error' }
 
-const card = (deal: Deal, delay: keyof typeof delays | null) => html`
+const card = (deal: Deal) => {
+  const delay = delayOf(deal)
+  return html`
   <article
     class="card cursor-grab bg-base-100 p-3 hover:shadow-sm ${drag.deal === deal.id ? 'opacity-40' : ''}"
     draggable="true"
@@ -134,3 +132,4 @@ const card = (deal: Deal, delay: keyof typeof delays | null) => html`
       >${icon('swap_horiz')}</button>
     </footer>
   </article>`
+}

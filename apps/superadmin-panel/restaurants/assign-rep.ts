@@ -3,14 +3,36 @@ import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import { mailAddress } from '../../shared/console/written.ts'
 import { redraw } from '../../shared/draw.ts'
+import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
-import { confirmDelete, newForm, openForm, searchField } from '../../shared/kit/index.ts'
+import { closeDialogs, confirmDelete, newForm, openForm, searchField } from '../../shared/kit/index.ts'
 import { found } from '../../shared/kit/list.ts'
 import { showToast } from '../../shared/toast.ts'
 import { levelBadge, repMark } from '../rep-badges.ts'
 import { isOnLeave, type Rep, reps } from '../reps-list.ts'
 import { freshTerms, isStillWith, plans, recordSale, termFields } from '../sale-terms.ts'
 import { loadRestaurantDirectory, restaurantOf } from './data.ts'
+
+/** Who may be chosen in the open dialog, and who is. */
+const choice = { list: reps, rep: null as Rep | null }
+
+function choose(rep: Rep | null) {
+  choice.rep = rep
+  filterAssignComerciales('')
+}
+
+function filterAssignComerciales(search: string) {
+  choice.list.search = search
+  redraw()
+}
+
+publish({
+  filterAssignComerciales,
+  selectAssignComercial: (id: string) => choose(reps.rows?.find(rep => rep.id === id) ?? null),
+  clearAssignComercial: () => choose(null),
+  confirmAssignComercial: () => document.querySelector<HTMLFormElement>('form#assign-rep')?.requestSubmit(),
+  closeAssignComercialModal: closeDialogs,
+})
 
 export async function quickAssignComercial(id: string, name: string) {
   await Promise.all([plans.load(), reps.rows?.length ? null : reps.load()])
@@ -19,13 +41,7 @@ export async function quickAssignComercial(id: string, name: string) {
   if (reps.rows.every(isOnLeave)) return showToast('No hay comerciales activos', 'error')
   const current = () => restaurantOf(id)?.rep
   const form = newForm('assign-rep', freshTerms())
-  const list = { ...reps, search: '' }
-  let chosen: Rep | null = null
-  const choose = (rep: Rep | null) => {
-    chosen = rep
-    list.search = ''
-    redraw()
-  }
+  Object.assign(choice, { list: { ...reps, search: '' }, rep: null })
 
   const stored = await openForm(form, {
     title: '🤝 Asignar Comercial',
@@ -36,39 +52,41 @@ export async function quickAssignComercial(id: string, name: string) {
       <p class="wrap-anywhere">
         ${current() ? `Cambiar comercial de "${name}" (actual: ${current()?.nombre})` : `Asignar "${name}" a un comercial`}
       </p>
-      ${chosen ? chosenRep(chosen, () => choose(null)) : repList(list, choose)} ${termFields(form)}`,
+      ${choice.rep ? chosenRep(choice.rep) : repList()} ${termFields(form)}`,
     async save() {
+      const chosen = choice.rep
       if (!chosen) showToast('Selecciona un comercial de la lista', 'error')
       else if (!(await isStillWith(id, [current()?.id ?? null, chosen.id]))) await loadRestaurantDirectory()
       else if (await recordSale(id, chosen.id, form.values)) return { error: null }
       return null
     },
   })
-  if (!stored || !chosen) return
-  showToast(`Asignado a ${(chosen as Rep).nombre} ✓`)
+  if (!stored) return
+  showToast(`Asignado a ${choice.rep?.nombre} ✓`)
   loadRestaurantDirectory()
 }
 
 const level = ({ nivel, porcentaje }: Rep) => levelBadge(nivel, `${nivel} · ${porcentaje}%`)
 
-const chosenRep = (rep: Rep, clear: () => void) => html`
+const chosenRep = (rep: Rep) => html`
   <div class="flex min-h-14 items-center gap-3 rounded-box border border-primary bg-primary/10 px-4 py-1">
     <b class="min-w-0 flex-1 wrap-anywhere">✓ ${rep.nombre}</b> ${level(rep)}
-    <button class="btn btn-ghost btn-square -mr-3" type="button" aria-label="Elegir otro" @click=${clear}>${icon('close')}</button>
+    <button class="btn btn-ghost btn-square -mr-3" type="button" aria-label="Elegir otro" @click=${() => choose(null)}>${icon('close')}</button>
   </div>`
 
-function repList(list: typeof reps, choose: (rep: Rep) => void) {
+function repList() {
+  const { list } = choice
   const active = found(list, rep => !isOnLeave(rep))
   return html`<div class="grid gap-2">
     ${searchField(list, 'Buscar comercial por nombre...', { look: 'w-full' })}
     <ul class="max-h-56 overflow-y-auto rounded-box border border-base-300">
-      ${active.length ? active.map(rep => html`<li>${entry(rep, () => choose(rep))}</li>`) : html`<li class="p-4">Sin resultados</li>`}
+      ${active.length ? active.map(rep => html`<li>${entry(rep)}</li>`) : html`<li class="p-4">Sin resultados</li>`}
     </ul>
   </div>`
 }
 
-const entry = (rep: Rep, choose: () => void) => html`
-  <button class="flex w-full items-center gap-3 px-4 py-2 text-left hover:bg-base-200" type="button" @click=${choose}>
+const entry = (rep: Rep) => html`
+  <button class="flex w-full items-center gap-3 px-4 py-2 text-left hover:bg-base-200" type="button" @click=${() => choose(rep)}>
     ${repMark(rep)}
     <span class="min-w-0 flex-1 wrap-anywhere">
       <b class="font-medium">${rep.nombre}</b>

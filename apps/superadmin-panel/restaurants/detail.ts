@@ -5,7 +5,7 @@ import { dayOf } from '../../shared/console/written.ts'
 import { publish } from '../../shared/handlers.ts'
 import { closeDialogs, listView, newList, openDialog } from '../../shared/kit/index.ts'
 import { goToChat } from '../chats/index.ts'
-import { restaurantOf } from './data.ts'
+import { loadRestaurantDirectory, restaurantOf } from './data.ts'
 
 const states: Record<string, [look: string, label: string]> = {
   pendiente_humano: ['badge-warning', '⚡ Pendiente'],
@@ -23,6 +23,8 @@ export function openRestaurantDetail(id: string, name: string) {
   })
   type Ticket = NonNullable<typeof tickets.rows>[number]
   tickets.load()
+  // other views lead here, too
+  if (!restaurantOf(id)) loadRestaurantDirectory()
 
   const entry = (ticket: Ticket) => {
     const [look, label] = states[ticket.estado] ?? ['', '✓ Resuelto']

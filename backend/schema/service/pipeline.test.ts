@@ -46,7 +46,8 @@ test('a deal begins in the first stage, goes on by moves alone, and counts until
 
   await move(first, 'Perdido')
   await move(second, 'Ganado')
-  expect(figuresOf(await board())).toEqual({ total: 500, open: 1, forecast: 500, stale: 0 })
+  await sql(`update crm_deals set en_etapa_desde = now() - interval '7 days'`)
+  expect(figuresOf(await board())).toEqual({ total: 500, open: 1, forecast: 500, stale: 1 })
   await expect(
     call('crm_add_deal_event', { p_deal_id: second, p_tipo: 'perdido', p_titulo: 'Sin moverlo' }),
   ).rejects.toThrow('se anota solo')

@@ -137,14 +137,30 @@ begin
   end case;
 end $$;
 
-/** The rep's months, the latest first, also for one on leave. `total_bonus` is all that was earned once: sales, set-ups, the prize. */
+/**
+ * The rep's months, the latest first. `total_bonus` is all that was earned once: sales, set-ups, the prize. A month that still runs has
+ * the amounts that it would be settled with now. One on leave, whose panel has no other figures, sees what the last three bring before
+ * anybody has generated them.
+ */
 create function public.comercial_get_liquidaciones(p_comercial_id uuid) returns table (
   id uuid, mes text, total_bonus numeric, total_recurrente numeric, total numeric, estado text, pagado_el timestamptz)
   language plpgsql stable security definer set search_path = '' as $$
 begin
   perform private.must_be_rep(p_comercial_id, true);
-  return query select l.id, l.mes, l.total - l.recurrente, l.recurrente, l.total, l.estado, l.pagado_el
-    from public.comercial_liquidaciones l where l.comercial_id = p_comercial_id order by l.mes desc;
+  return query
+    select l.id, l.mes, l.total - l.recurrente, l.recurrente, l.total, l.estado, l.pagado_el
+    from public.comercial_liquidaciones l where l.comercial_id = p_comercial_id and l.estado <> 'en_curso'
+    union all
+    select md5(p_comercial_id || running.mes)::uuid, running.mes, once.amount, due.recurrente, once.amount + due.recurrente, 'en_curso', null
+    from (
+      select l.mes from public.comercial_liquidaciones l where l.comercial_id = p_comercial_id and l.estado = 'en_curso'
+      union
+      select private.month_of(now() - ago * interval '1 month') from public.comerciales c, generate_series(0, 2) ago
+      where c.id = p_comercial_id and not c.activo) running
+    cross join lateral private.earned_in(running.mes) due
+    cross join lateral (select due.bonus + due.bonus_anual + due.setups + due.premio as amount) once
+    where due.comercial_id = p_comercial_id and once.amount + due.recurrente > 0 and not private.is_settled(running.mes)
+    order by 2 desc;
 end $$;
 
 grant execute on function public.superadmin_generate_liquidacion, public.superadmin_mark_liquidacion_paid,

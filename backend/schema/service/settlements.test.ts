@@ -370,4 +370,13 @@ test('the panel shows what the settlement of the month will be, and how far the 
   const [{ month }] = await sql<{ month: string }>('select private.month_of(now()) as month')
   await asOperator('generate_liquidacion', { p_mes: month })
   expect((await amounts(month))[0]).toContain('0 + 0 + 39.9 + 0 + 0 = 39.9 en_curso')
+
+  // on leave from today on: the month pays what was earned once, whether it has been generated before or not
+  await assign(await aRestaurant(db), ana)
+  await asOperator('dar_baja_comercial', { p_comercial_id: ana })
+  const months = () => callFunction(db, caller, 'comercial_get_liquidaciones', { p_comercial_id: ana })
+  const due = { mes: month, total_bonus: 50, total_recurrente: 0, total: 50, estado: 'en_curso' }
+  expect(await months()).toMatchObject(due)
+  await sql('delete from comercial_liquidaciones')
+  expect(await months()).toMatchObject(due)
 })
