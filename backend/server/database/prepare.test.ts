@@ -89,6 +89,14 @@ test.each(releases)(
   180_000,
 )
 
+test('the next version can take down all that this one has put up', async () => {
+  const { driver, dataDir } = await database()
+  await prepareDatabase(driver, dataDir)
+  const next = readSchema()
+  next.changes.push('select 1')
+  await expect(prepareDatabase(driver, dataDir, next)).resolves.toBeUndefined()
+})
+
 test('a change that fails leaves everything as it was; one that mends the rows lets live orders go on', async () => {
   const { driver, dataDir } = await database(first)
   const dish = { es_menu: true, parent_menu_id: 'menu', menu_pase_id: 'p', estado_item: 'en_cocina' }

@@ -19,6 +19,15 @@ begin
     where relnamespace = any (ours) and relowner = me
   loop execute command; end loop;
 
+  -- those that take or answer the rows of a view would hold it
+  select 'drop routine ' || string_agg(distinct f.oid::regprocedure::text, ', ') into command
+  from pg_proc f
+  join pg_depend d on d.classid = 'pg_proc'::regclass and d.objid = f.oid and d.refclassid = 'pg_type'::regclass
+  join pg_type t on t.oid = d.refobjid
+  join pg_class c on c.reltype in (t.oid, t.typelem)
+  where pronamespace = any (ours) and proowner = me and relnamespace = any (ours) and relowner = me and relkind = 'v';
+  if command is not null then execute command; end if;
+
   select 'drop view ' || string_agg(oid::regclass::text, ', ') into command from pg_class c
   where relnamespace = any (ours) and relowner = me and relkind = 'v'
     and not exists (select from pg_depend where classid = 'pg_class'::regclass and objid = c.oid and deptype = 'e');
