@@ -23,9 +23,10 @@ test.each([
 )
 
 test.each([
-  [0, [], 0],
-  [3.2, [], 3.2],
-  [100, [5, 10, 15, 20, 25], 30],
-])('of %s€ there is offered', (balance, round, most) => {
-  expect(cashbackOffered(balance)).toEqual({ round, most })
+  [0, 'EUR', [], 0],
+  [3.2, 'EUR', [], 3.2],
+  [100, 'EUR', [5, 10, 15, 20, 25], 30],
+  [12_000, 'CLP', [5000, 10_000], 12_000],
+])('of %s %s there is offered', (balance, currency, round, most) => {
+  expect(cashbackOffered(balance, currency)).toEqual({ round, most })
 })

@@ -1,4 +1,5 @@
 /** The loyalty club's rules that screens know too. */
+import { asMuchAs } from './countries.ts'
 import type { OrderLine } from './orders/order-line.ts'
 import { isOwed } from './orders/prices.ts'
 
@@ -87,7 +88,7 @@ export function clubLevel(cards: Stamps[]) {
 }
 
 /** The amounts of cashback that are offered for a balance, and the most that is taken at once. */
-export const cashbackOffered = (balance: number) => ({
-  round: [5, 10, 15, 20, 25].filter(amount => balance >= amount),
-  most: Math.min(balance, 30),
+export const cashbackOffered = (balance: number, currency: string) => ({
+  round: [5, 10, 15, 20, 25].map(euros => asMuchAs(euros, currency)).filter(amount => balance >= amount),
+  most: Math.min(balance, asMuchAs(30, currency)),
 })

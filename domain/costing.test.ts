@@ -52,7 +52,9 @@ test.each([
   [{}, 0.1354],
   [{ mano_obra_salario_mes: 0 }, 0],
   [{ mano_obra_horas_mes: 0 }, 0.135],
-])('labour of %o costs %d a minute', (labour, cost) => expect(labourPerMinute(labour)).toBeCloseTo(cost, 4))
+])('labour of %o costs %d a minute', (labour, cost) =>
+  expect(labourPerMinute(labour, 'EUR')).toBeCloseTo(cost, 4),
+)
 
 test('a kilo that is used by the gram', () => {
   expect(200 * costPerRecipeUnit({ precio_referencia: 12, factor_conversion: 1000 })).toBeCloseTo(2.4)

@@ -1,4 +1,5 @@
 /** What a dish costs to make, and what it earns. The database reckons the cost of what is made in advance alike. */
+import { asMuchAs } from './countries.ts'
 
 interface UsedIngredient {
   coste_unidad: number
@@ -65,12 +66,16 @@ interface Labour {
   mano_obra_horas_mes?: number | null
 }
 
+/** Of a cook, in euros. */
+const usualWage = 1300
 const usualLabour = 0.135
 
 /** What a minute of a cook costs. */
-export function labourPerMinute({ mano_obra_salario_mes, mano_obra_horas_mes }: Labour) {
+export function labourPerMinute({ mano_obra_salario_mes, mano_obra_horas_mes }: Labour, currency: string) {
   const minutes = (mano_obra_horas_mes ?? 160) * 60
-  return minutes > 0 ? (mano_obra_salario_mes ?? 1300) / minutes : usualLabour
+  return minutes > 0
+    ? (mano_obra_salario_mes ?? asMuchAs(usualWage, currency)) / minutes
+    : asMuchAs(usualLabour, currency)
 }
 
 export const labourPerServing = (

@@ -1,4 +1,5 @@
 /** Amounts of money: rounded to the currency's decimals, added without drift. */
+import { currencyWith } from './countries.ts'
 
 /** Half a cent goes away from zero, as in the database. */
 export function roundMoney(amount: number, decimals = 2): number {
@@ -17,6 +18,8 @@ export function sumMoney(amounts: Iterable<number>, decimals = 4): number {
 
 /** `12.5` as "12.50€", for whoever knows only the code of the currency. */
 export function inCurrency(amount: number, currency: string) {
+  const known = currencyWith(currency)
+  if (known) return amount.toFixed(known.decimals) + known.symbol
   const format = new Intl.NumberFormat('es-ES', { style: 'currency', currency })
   const symbol = format.formatToParts(0).find(({ type }) => type === 'currency')?.value ?? currency
   return amount.toFixed(format.resolvedOptions().maximumFractionDigits) + symbol

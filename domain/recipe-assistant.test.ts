@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { countryOf } from './countries.ts'
 import {
   priceQuestion,
   readComponent,
@@ -8,6 +9,8 @@ import {
   readWaste,
   reviewQuestion,
 } from './recipe-assistant.ts'
+
+const currency = countryOf(null).money
 
 test('half a recipe, or something else than one, is none', () => {
   for (const answer of ['{"raciones":4,"pasos":["Pelar","Cor"],"no', '[]', 'null', '4'])
@@ -50,14 +53,14 @@ test('a sauce leaves fields empty that it has nothing for', () => {
 
 test('a price comes with margins that are right, whatever the model reckons', () => {
   const answer = '{"precio_sugerido":"12.50","margen_materias_pct":99,"razonamiento":"Por la zona."}'
-  expect(readPrice(answer, { cost: 4, labour: 1 })).toEqual({
+  expect(readPrice(answer, { cost: 4, labour: 1, currency })).toEqual({
     price: 12.5,
     margin: 68,
     marginAfterLabour: 60,
     reason: 'Por la zona.',
   })
   for (const price of ['0', '-3', '"caro"', 'null'])
-    expect(() => readPrice(`{"precio_sugerido":${price}}`, { cost: 4, labour: 1 })).toThrow(
+    expect(() => readPrice(`{"precio_sugerido":${price}}`, { cost: 4, labour: 1, currency })).toThrow(
       'Precio sugerido inválido',
     )
 })
@@ -72,7 +75,7 @@ test('questions name no more of the menu than they need', () => {
   const asked = priceQuestion({
     restaurant: 'Casa Paca',
     place: 'Cádiz',
-    currency: '€',
+    currency,
     dish: dishes[1],
     cost: 4,
     labour: 1,
@@ -84,7 +87,7 @@ test('questions name no more of the menu than they need', () => {
   })
   expect(asked.match(/Plato \d+: 10\.00€/g)).toHaveLength(15)
   expect(asked).toContain('no especificado (estímalo)')
-  expect(reviewQuestion(dishes, '€').match(/^- /gm)).toHaveLength(25)
+  expect(reviewQuestion(dishes, currency).match(/^- /gm)).toHaveLength(25)
   expect(() => readReview('{"nombre":"Plato 1"}')).toThrow('Formato de respuesta inválido')
 })
 

@@ -1,6 +1,8 @@
 /** What the kitchen asks an AI model about its recipes and prices, and how the answers are read. */
 import { parseJsonIA } from './ai-answer.ts'
 import { marginOf } from './costing.ts'
+import type { Currency } from './countries.ts'
+import { roundMoney } from './money.ts'
 
 /** What each answer looks like. The model sees it, and the stand-in answers with it. */
 export const examples = {
@@ -119,7 +121,7 @@ interface Priced {
 interface PriceCase {
   restaurant: string
   place: string
-  currency: string
+  currency: Currency
   dish: Priced
   /** Of one serving, and so is the labour. */
   cost: number
@@ -133,21 +135,23 @@ interface PriceCase {
   competitors: string
 }
 
+const written = (price: number, { symbol, decimals }: Currency) => price.toFixed(decimals) + symbol
+
 export function priceQuestion(known: PriceCase) {
   const { dish, cost, labour, perMinute, minutes, servings, currency } = known
-  const money = (price: number) => `${price.toFixed(2)}${currency}`
+  const money = (price: number) => written(price, currency)
   const others = known.others
     .filter(({ precio_base }) => precio_base > 0)
     .slice(0, 15)
     .map(({ nombre, precio_base }) => `${nombre}: ${money(precio_base)}`)
     .join('; ')
-  return `Eres un consultor experto en precios de restauración. Sugiere el precio de venta óptimo, con IVA incluido, con lo que sabes del mercado local.
+  return `Eres un consultor experto en precios de restauración. Sugiere el precio de venta óptimo, con ${currency.taxName} incluido, con lo que sabes del mercado local.
 Restaurante: "${known.restaurant}", en ${known.place}
 Plato: "${dish.nombre}"
 Coste de materias primas por ración, con merma: ${money(cost)}
 Tiempo de preparación: ${minutes ? `${minutes} min total` : 'no especificado (estímalo)'}
 Raciones por receta: ${servings}
-Mano de obra por ración: ${money(labour)} (${perMinute.toFixed(3)}${currency}/min)
+Mano de obra por ración: ${money(labour)} (${perMinute.toFixed(3)}${currency.symbol}/min)
 Coste total por ración: ${money(cost + labour)}
 Precio actual: ${money(dish.precio_base)}
 Otros platos de la carta, para que sea coherente: ${others || 'sin datos'}
@@ -157,10 +161,13 @@ ${asJson(examples.price)}`
 }
 
 /** The margins are reckoned here: a model reckons badly. */
-export function readPrice(answer: string, { cost, labour }: Pick<PriceCase, 'cost' | 'labour'>) {
+export function readPrice(
+  answer: string,
+  { cost, labour, currency }: Pick<PriceCase, 'cost' | 'labour' | 'currency'>,
+) {
   const { precio_sugerido, razonamiento } = objectIn(answer)
-  const price = Math.round(Number(precio_sugerido) * 100) / 100
-  if (!(price > 0 && price < 1e6)) throw new Error('Precio sugerido inválido')
+  const price = roundMoney(Number(precio_sugerido), currency.decimals)
+  if (!(price > 0 && price < 1e7)) throw new Error('Precio sugerido inválido')
   return {
     price,
     margin: marginOf(price, cost) ?? 0,
@@ -178,13 +185,13 @@ interface PoorDish extends Priced {
 
 export const isPoor = (cost: number, margin: number | null) => cost > 0 && margin !== null && margin < 50
 
-export const reviewQuestion = (dishes: PoorDish[], currency: string) =>
+export const reviewQuestion = (dishes: PoorDish[], currency: Currency) =>
   `Eres un consultor de restauración. Estos platos tienen un margen bajo. Da UNA sugerencia corta, de 15 palabras como mucho, para cada uno:
 ${dishes
   .slice(0, 25)
   .map(
     ({ nombre, precio_base, cost, margin }) =>
-      `- ${nombre}: venta ${precio_base.toFixed(2)}${currency}, coste ${cost.toFixed(2)}${currency}, margen ${margin.toFixed(0)}%`,
+      `- ${nombre}: venta ${written(precio_base, currency)}, coste ${written(cost, currency)}, margen ${margin.toFixed(0)}%`,
   )
   .join('\n')}
 ${asJson(examples.review)}`

@@ -287,5 +287,7 @@ test('without zones only listed postcodes are delivered to', () => {
 })
 
 test('cashback pays for products, up to a limit', () => {
-  expect([mostCashback(8, 30), mostCashback(100, 30), mostCashback(100, 90)]).toEqual([8, 30, 50])
+  expect([mostCashback(8, 30, 'EUR'), mostCashback(100, 30, 'EUR'), mostCashback(100, 90, 'EUR')]).toEqual([
+    8, 30, 50,
+  ])
 })

@@ -2,8 +2,10 @@
  * What a restaurant sells on its own web page, when, and for how much more. The page shows it, and the backend holds orders to
  * it. Days are "2027-01-31" and times "13:00", by the restaurant's clock.
  */
+
 import { minutesOf } from './bookings.ts'
 import { daysAfter } from './calendar.ts'
+import { asMuchAs } from './countries.ts'
 import { bringsOrders, type DeliveryZone, deliveryFee, type Point } from './delivery.ts'
 import type { Issuer, PaidTicket } from './invoices/issuer.ts'
 import type { Functions, Rows } from './rows.ts'
@@ -266,11 +268,11 @@ export const isServed = (rules: Pick<WebRules, 'config_servicio'>, postcode: str
   listedCodes(rules).includes(postcode.trim())
 
 /** The most cashback that one order takes. */
-export const cashbackCap = 50
+export const cashbackCap = (currency: string) => asMuchAs(50, currency)
 
 /** How much of a balance an order can take: it pays for products, never for the delivery. */
-export const mostCashback = (balance: number, products: number) =>
-  Math.max(0, Math.min(balance, products, cashbackCap))
+export const mostCashback = (balance: number, products: number, currency: string) =>
+  Math.max(0, Math.min(balance, products, cashbackCap(currency)))
 
 // ---------------------------------------------------------------- what its customer learns once it is paid
 

@@ -67,7 +67,8 @@ const shapes: Record<string, string> = {
   buscar_ticket: 'Sale[]',
   cierres_caja: `{
       total: number
-      cierres: (Rows['cierre_caja'] & Pick<Sale, 'zona_horaria' | 'simbolo' | 'decimales'> & { moneda: string; impuesto: string })[]
+      cierres: (Rows['cierre_caja'] &
+        Pick<Sale, 'zona_horaria' | 'simbolo' | 'decimales'> & { moneda: string; impuesto: string })[]
     }`,
   guardar_ajustes: 'Record<string, unknown>',
   carta_por_traducir: 'Record<string, number>',

@@ -1,4 +1,5 @@
 /** What the page for online orders remembers. The cart and what was typed also stand in the phone's storage. */
+
 import {
   type DeliveryZone,
   distanceKm,
@@ -11,6 +12,7 @@ import type { Functions } from '../../domain/rows.ts'
 import { type Moment, momentOf } from '../../domain/wall-clock.ts'
 import { feeOf, leastOrderOf, mostCashback, type WebService } from '../../domain/web-orders.ts'
 import { serviceTime } from '../shared/clock.ts'
+import { currency } from '../shared/currency.ts'
 import { newForm } from '../shared/kit/form.ts'
 
 export type OrderType = 'Domicilio' | 'Para Llevar'
@@ -108,7 +110,7 @@ export const minimoDelivery = () => leastOrderOf(restaurant(), service(), whereT
 
 /** Of the member's balance, what this order takes. */
 export const usableCashback = () =>
-  page.cliente?.id ? mostCashback(page.cliente.saldo_cashback, subtotalCarrito()) : 0
+  page.cliente?.id ? mostCashback(page.cliente.saldo_cashback, subtotalCarrito(), currency().code) : 0
 
 /** A choice that the cart has become too small for counts no more. */
 export const cashbackSpent = () => (page.cashbackAmount > usableCashback() ? 0 : page.cashbackAmount)

@@ -21,6 +21,10 @@ export const formatPrice = (amount?: number | string | null) => formatPriceNum(a
 export const formatPriceNum = (amount?: number | string | null) =>
   Number(amount || 0).toFixed(zvCurrency.decimals ?? 2)
 
+/** What a gram or a spoonful costs, with `more` decimals than money has: `0.0125` as "0.0125€". */
+export const formatCost = (amount: number, more: 1 | 2) =>
+  amount.toFixed(zvCurrency.decimals + more) + zvCurrency.symbol
+
 /** Takes the currency from the session, and from what has been saved on this device since it began. */
 export function readCurrency() {
   const now = session()

@@ -1,5 +1,7 @@
 /** Who asks the restaurant's AI model for the kitchen, and what comes back. */
+
 import { beforeAll, expect, test } from 'vitest'
+import { countryOf } from '../../domain/countries.ts'
 import {
   componentQuestion,
   priceQuestion,
@@ -80,13 +82,14 @@ test('the stand-in answers each question in its form', async () => {
     servings: 1,
     others: [],
     competitors: '',
+    currency: countryOf(null).money,
   }
-  const place = { restaurant: 'Casa Paca', place: 'Cádiz', currency: '€' }
+  const place = { restaurant: 'Casa Paca', place: 'Cádiz' }
   expect(readRecipe(await answer(recipeQuestion('Tortilla')))).toMatchObject({ raciones: '4', steps: 2 })
   expect(readComponent(await answer(componentQuestion('Alioli')))).toMatchObject({ categoria: 'salsa' })
   expect(readPrice(await answer(priceQuestion({ ...known, ...place })), known)).toMatchObject({ price: 20 })
-  expect(readReview(await answer(reviewQuestion([{ ...dish, cost: 12, margin: 38 }], '€')))).toMatchObject([
-    { nombre: 'Pulpo' },
-  ])
+  expect(
+    readReview(await answer(reviewQuestion([{ ...dish, cost: 12, margin: 38 }], known.currency))),
+  ).toMatchObject([{ nombre: 'Pulpo' }])
   expect(readWaste(await answer(wasteQuestion('Merluza')))).toBe(15)
 })

@@ -32,7 +32,7 @@ function objectIn(answer: string): Record<string, unknown> {
   }
 }
 
-const task = `Eres el contable de Zantivo. Analiza esta imagen de factura. Extrae: Nombre del Proveedor, NIF, Fecha, Base Imponible por cada tipo de IVA (4%, 10%, 21%). Si hay descuentos, aplícalos al precio neto. Si la factura indica unidades/cajas, calcula el precio unitario real.
+const task = `Eres el contable de Zantivo. Analiza esta imagen de factura. Extrae: Nombre del Proveedor, NIF, Fecha, Base Imponible por cada tipo de IVA (4%, 10%, 21%). Si hay descuentos, aplícalos al precio neto. Si la factura indica unidades/cajas, calcula el precio unitario real. Un tipo que no es ninguno de los tres, u otro impuesto (IGIC, IGV…), va con el más cercano, con su base y su cuota tal como están escritas.
 Además, extrae una lista detallada de los productos/artículos comprados para el escandallo.
 Devuelve solo un JSON con estos campos:
 {

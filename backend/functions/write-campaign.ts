@@ -10,13 +10,15 @@ interface Restaurant {
   logo_url: string | null
   direccion: string | null
   telefono: string | null
+  simbolo: string
 }
 
 export default httpFunction('write-campaign', async (wish, caller, { db, ai }) => {
   const [restaurant] = await db.as(caller, query =>
     query<Restaurant>(
       `select nombre, logo_url, coalesce(nullif(datos_fiscales ->> 'direccion', ''), datos_fiscales ->> 'ciudad') as direccion,
-         coalesce(nullif(datos_fiscales ->> 'telefono', ''), config_servicio ->> 'telefono') as telefono
+         coalesce(nullif(datos_fiscales ->> 'telefono', ''), config_servicio ->> 'telefono') as telefono,
+         coalesce(nullif(config_fiscal ->> 'moneda_simbolo', ''), '€') as simbolo
        from public.locales where id = $1::text::uuid and id in (select access.managed())`,
       [wish.local_id],
     ),
@@ -47,7 +49,7 @@ export function read(answer: string, logo: string | null) {
 
 function taskFor(
   { campana, descuento, regalo }: BodyOf<'write-campaign'>,
-  { nombre, direccion, telefono }: Restaurant,
+  { nombre, direccion, telefono, simbolo }: Restaurant,
 ) {
   const block = 'centrado, con borde discontinuo y letra monoespaciada grande'
   return [
@@ -61,7 +63,7 @@ function taskFor(
 - Usa el tono que se te pida; si no, profesional y cercano.
 - No pongas botones para reservar o pedir, ni el logo: los añade el sistema.`,
     descuento &&
-      `Incluye exactamente {{codigo_descuento}} como código de descuento en un bloque destacado, ${block}. Es un descuento de ${descuento.value}${descuento.type === 'percent' ? '%' : '€'}, válido ${descuento.days} días; el cliente lo enseña al pagar. El sistema lo cambia por un código único para cada cliente.`,
+      `Incluye exactamente {{codigo_descuento}} como código de descuento en un bloque destacado, ${block}. Es un descuento de ${descuento.value}${descuento.type === 'percent' ? '%' : simbolo}, válido ${descuento.days} días; el cliente lo enseña al pagar. El sistema lo cambia por un código único para cada cliente.`,
     regalo &&
       `Incluye exactamente {{codigo_regalo}} como código canjeable en un bloque muy visible, con fondo dorado, ${block}. Regala un plato: "${regalo}". Preséntalo con entusiasmo como un regalo exclusivo, que se enseña al camarero al pagar, válido 30 días. El sistema lo cambia por un código único para cada cliente.`,
     `Contesta así: en la primera línea "ASUNTO: [texto del asunto]", después solo el HTML del mensaje, sin elementos html, head ni body; estilos en línea en cada elemento; un contenedor centrado de 600 píxeles como mucho, letra sin serifas sobre blanco, párrafos cortos con interlineado 1.6.`,

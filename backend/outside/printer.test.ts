@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net'
 import fastify from 'fastify'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { printToEpson, printWithRetries } from '../../apps/shared/printer.ts'
+import { countryOf } from '../../domain/countries.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import {
   buildChivatoXml,
@@ -44,7 +45,10 @@ describe('tickets on paper', () => {
 
   test('a sale lists what was charged, the amounts at the right', async () => {
     const paper = await paperOf(
-      saleTicket({ lines, table: '4', method: 'Efectivo', design: { cif: 'B1' } }, now),
+      saleTicket(
+        { lines, table: '4', method: 'Efectivo', design: { cif: 'B1' }, money: countryOf(null).money },
+        now,
+      ),
     )
     expect(paper).toBe(`RESTAURANTE
 B1

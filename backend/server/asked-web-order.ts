@@ -105,7 +105,7 @@ export async function workOut(
   const closure = closureOf(rules, service, { now, instant: Date.now(), takesTrialCards })
   if (closure) throw refused(closure)
 
-  const { moneda_decimales: decimals = 2 } = rules.config_fiscal as { moneda_decimales?: number }
+  const { moneda: currency = 'EUR', moneda_decimales: decimals = 2 } = rules.config_fiscal as FiscalSettings
   const items = await linesOf(query, asked, decimals)
   const products = sumMoney(
     items.map(({ precio_unitario = 0, cantidad = 1 }) => precio_unitario * cantidad),
@@ -118,7 +118,7 @@ export async function workOut(
       'changed',
     )
   const cashback = roundMoney(Math.max(0, Number(asked.cashback) || 0), decimals)
-  if (cashback > mostCashback(member?.saldo_cashback ?? 0, products))
+  if (cashback > mostCashback(member?.saldo_cashback ?? 0, products, currency))
     throw refused('Tu saldo de cashback ha cambiado. Elige otra vez cuánto usar.', 'changed')
 
   return {

@@ -1,5 +1,7 @@
 /** The three spreadsheets of a quarter: what was received, what was issued, and the tax that results. */
+
 import { fullDate } from '../calendar.ts'
+import { countryOf } from '../countries.ts'
 import { groupBy } from '../group-by.ts'
 import { sumMoney } from '../money.ts'
 import { type Cell, workbook } from './spreadsheet.ts'
@@ -9,6 +11,8 @@ export interface BookMoney {
   simbolo: string
   decimales: number
   impuesto: string
+  /** The code of the country. */
+  pais: string
 }
 
 /** What the books add up to, as the database says it. */
@@ -117,7 +121,7 @@ const apartFromTax = ({ base, cuota, total }: Amounts) => sumMoney([total, -base
 
 const sumApartFromTax = (lines: Amounts[]) => sumMoney(lines.map(apartFromTax), 3)
 
-const receivedBook = (lines: ReceivedLine[], { impuesto, decimales }: BookMoney) =>
+const receivedBook = (lines: ReceivedLine[], { impuesto, decimales, pais }: BookMoney) =>
   workbook({
     decimals: decimales,
     name: 'Facturas recibidas',
@@ -125,7 +129,7 @@ const receivedBook = (lines: ReceivedLine[], { impuesto, decimales }: BookMoney)
       ['Fecha expedición', 16],
       ['Tipo de factura', 14],
       ['Número', 20],
-      ['NIF expedidor', 15],
+      [`${countryOf({ pais }).taxId} expedidor`, 15],
       ['Nombre expedidor', 36],
       ['Concepto', 24],
       [`Tipo de ${impuesto} %`, 13],
@@ -160,7 +164,7 @@ const receivedBook = (lines: ReceivedLine[], { impuesto, decimales }: BookMoney)
     ],
   })
 
-const issuedBook = (lines: IssuedLine[], { impuesto, decimales }: BookMoney) =>
+const issuedBook = (lines: IssuedLine[], { impuesto, decimales, pais }: BookMoney) =>
   workbook({
     decimals: decimales,
     name: 'Facturas emitidas',
@@ -170,7 +174,7 @@ const issuedBook = (lines: IssuedLine[], { impuesto, decimales }: BookMoney) =>
       ['Serie y número', 20],
       ['Rectifica a', 18],
       ['Canjeado por factura', 20],
-      ['NIF destinatario', 16],
+      [`${countryOf({ pais }).taxId} destinatario`, 16],
       ['Nombre destinatario', 32],
       [`Tipo de ${impuesto} %`, 13],
       ['Base imponible', 15],

@@ -37,7 +37,7 @@ export function buildTicketsCsv(sales: Sale[], { company, period, money }: Sales
       sale.metodo_pago || '—',
       sale.cajero ?? '',
       states[sale.clase],
-      ...amounts.map(written),
+      ...amounts.map(amount => written(amount, sale.decimales)),
     ]
   })
   return [
@@ -54,15 +54,15 @@ export function buildTicketsCsv(sales: Sale[], { company, period, money }: Sales
     ]),
     ...lines,
     [],
-    ['TOTAL', ...Array(7).fill(''), ...sums.map(written)],
+    ['TOTAL', ...Array(7).fill(''), ...sums.map(sum => written(sum, sales[0]?.decimales ?? 2))],
   ]
     .map(fields => fields.map(quoted).join(';'))
     .join('\r\n')
 }
 
-const written = (amount: number) => {
-  const text = amount.toFixed(2).replace('.', ',')
-  return text === '-0,00' ? '0,00' : text
+const written = (amount: number, decimals: number) => {
+  const text = amount.toFixed(decimals).replace('.', ',')
+  return Number(amount.toFixed(decimals)) === 0 ? text.replace('-', '') : text
 }
 
 /** A name that begins like a formula would be worked out by the spreadsheet; an apostrophe keeps it a text. */

@@ -4,7 +4,7 @@ import { isOwed, lineAmount, quantityOf, totalOf } from '../orders/prices.ts'
 import { dishListOf, optionNames } from '../orders/readers.ts'
 import type { TicketDesign } from '../settings.ts'
 import { blank, cut, feed, line, padLine, rule, type Style, ticketDocument } from './document.ts'
-import { footerLines } from './letterhead.ts'
+import { footerLines, type Money } from './letterhead.ts'
 import { amount, capitals, dateAndTime } from './texts.ts'
 
 const center: Style = { align: 'center' }
@@ -17,11 +17,11 @@ interface TableSale {
   table?: string | null
   method: string
   design?: TicketDesign | null
-  symbol?: string
+  money: Money
 }
 
 /** Lists what was charged, so cancelled lines and those paid on their own are left out. */
-export function saleTicket({ lines, table, method, design, symbol = '€' }: TableSale, now: Date) {
+export function saleTicket({ lines, table, method, design, money }: TableSale, now: Date) {
   const { name, cif, address, phone, footer } = design ?? {}
   const charged = lines.filter(isOwed)
   return ticketDocument([
@@ -33,13 +33,18 @@ export function saleTicket({ lines, table, method, design, symbol = '€' }: Tab
     line(`Mesa: ${table || '--'}  ${dateAndTime(now)}`, center),
     rule('-', 40),
     ...charged.flatMap(item => [
-      line(padLine(`${quantityOf(item)}x ${item.nombre}`, amount(lineAmount(item), symbol))),
+      line(
+        padLine(
+          `${quantityOf(item)}x ${item.nombre}`,
+          amount(lineAmount(item), money.symbol, money.decimals),
+        ),
+      ),
       ...(dishListOf(item)?.map(dish => line(`  - ${dish.nombre}`)) ??
         optionNames(item).map(option => line(`  + ${option}`))),
     ]),
     rule('-', 40),
     feed(1),
-    line(`TOTAL: ${amount(totalOf(charged), symbol)}`, title),
+    line(`TOTAL: ${amount(totalOf(charged), money.symbol, money.decimals)}`, title),
     feed(1),
     line(`Pagado con: ${method}`, center),
     blank(center),

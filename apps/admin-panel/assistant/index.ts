@@ -2,8 +2,10 @@
  * The menu assistant: who it is, what it knows, the key and the model it thinks with, and a conversation to try it out. The
  * restaurant's sales targets stand here too.
  */
+
 import { html } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
+import { currency } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
@@ -167,7 +169,7 @@ function goals() {
   return html`
     ${numberField(targets, 'average_spend_target', {
       label: 'Gasto ideal por comensal para indicadores de calor.',
-      hint: '€ / pax',
+      hint: `${currency().symbol} / pax`,
       atOnce: false,
     })}
     <h3 class="font-medium">Coste Mano de Obra</h3>
@@ -176,7 +178,7 @@ function goals() {
       ${numberField(targets, 'mano_obra_horas_mes', { label: 'Horas/mes' })}
       <p class="grid gap-1.5 text-sm max-sm:col-span-2">
         Coste / minuto
-        <output class="money flex min-h-10 items-center text-xl">${((minutes && salary / minutes) || 0).toFixed(3)} €/min</output>
+        <output class="money flex min-h-10 items-center text-xl">${((minutes && salary / minutes) || 0).toFixed(3)} ${currency().symbol}/min</output>
       </p>
     </div>`
 }

@@ -1,6 +1,8 @@
 /** The assistant's settings and the restaurant's targets: two forms with one button, which keep what is typed until it is saved. */
 
+import { asMuchAs } from '../../../domain/countries.ts'
 import { inField } from '../../../domain/typed-number.ts'
+import { currency } from '../../shared/currency.ts'
 import { confirmDelete, newForm, numberIn, once } from '../../shared/kit/index.ts'
 import { areRight, showStored, storeTyped } from '../../shared/kit/page-form.ts'
 import { showToast } from '../../shared/toast.ts'
@@ -19,11 +21,18 @@ const blank = {
   priority_ids: [] as string[],
 }
 /** As they are typed. */
-const usualTargets = { average_spend_target: '25', mano_obra_salario_mes: '1300', mano_obra_horas_mes: '160' }
-type Targets = typeof usualTargets
+type Targets = Record<'average_spend_target' | 'mano_obra_salario_mes' | 'mano_obra_horas_mes', string>
+const usualTargets = (): Targets => {
+  const { code } = currency()
+  return {
+    average_spend_target: String(asMuchAs(25, code)),
+    mano_obra_salario_mes: String(asMuchAs(1300, code)),
+    mano_obra_horas_mes: '160',
+  }
+}
 
 export const form = newForm('ai', blank)
-export const targets = newForm('ai-targets', usualTargets)
+export const targets = newForm('ai-targets', usualTargets())
 export const aiConfig = settingsRow('ai_config', 'Error al guardar la configuración')
 type AiConfig = NonNullable<typeof aiConfig.row>
 
@@ -53,9 +62,9 @@ const settingsOf = (config: AiConfig): typeof blank => ({
 /** 0 stands for the usual one, like nothing. */
 const mapTargets = (read: (target: keyof Targets) => unknown) =>
   Object.fromEntries(
-    (Object.keys(usualTargets) as (keyof Targets)[]).map(target => [
+    Object.entries(usualTargets()).map(([target, usual]) => [
       target,
-      Number(read(target)) || Number(usualTargets[target]),
+      Number(read(target as keyof Targets)) || Number(usual),
     ]),
   )
 

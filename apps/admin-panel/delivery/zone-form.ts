@@ -1,9 +1,10 @@
 /** The form of a zone, new or known. */
 
 import { html } from 'lit-html'
+import { asMuchAs } from '../../../domain/countries.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { inField } from '../../../domain/typed-number.ts'
-import { currency } from '../../shared/currency.ts'
+import { currency, formatPriceNum } from '../../shared/currency.ts'
 import { type Form, newForm, numberField, numberIn, openForm, saveRow, text } from '../../shared/kit/index.ts'
 import { page } from '../state.ts'
 
@@ -48,7 +49,7 @@ const read = ({ values }: Form<typeof blank>) => ({
 })
 
 function fields(form: Form<typeof blank>) {
-  const { symbol } = currency()
+  const { code, symbol } = currency()
   return html`
     ${text(form, 'nombre', {
       label: 'Nombre de la zona',
@@ -59,13 +60,13 @@ function fields(form: Form<typeof blank>) {
     <div class="grid grid-cols-2 gap-4">
       ${numberField(form, 'km_min', { label: 'Km mínimo', placeholder: '0' })}
       ${numberField(form, 'km_max', { label: 'Km máximo', placeholder: '5' })}
-      ${numberField(form, 'coste_envio', { label: `Envío (${symbol})`, placeholder: '2.50' })}
-      ${numberField(form, 'pedido_minimo', { label: `Mín. (${symbol})`, placeholder: '10' })}
+      ${numberField(form, 'coste_envio', { label: `Envío (${symbol})`, placeholder: formatPriceNum(asMuchAs(2.5, code)) })}
+      ${numberField(form, 'pedido_minimo', { label: `Mín. (${symbol})`, placeholder: String(asMuchAs(10, code)) })}
     </div>
     ${numberField(form, 'tiempo_estimado_min', { label: 'Tiempo (min)', placeholder: '30', least: 5, whole: true })}
     ${numberField(form, 'envio_gratis_desde', {
       label: `Envío gratis a partir de (${symbol})`,
-      placeholder: 'Opcional · ej. 30',
+      placeholder: `Opcional · ej. ${asMuchAs(30, code)}`,
       hint: `Cuando el subtotal del pedido alcance este valor, el envío en esta zona será 0${symbol}. Déjalo vacío para no aplicar nunca.`,
     })}`
 }

@@ -1,6 +1,6 @@
 /** The members of the club: the first three on a podium, the others below each other, and any of them by a search. */
 import { html, nothing } from 'lit-html'
-import { formatPrice } from '../../shared/currency.ts'
+import { currency, formatPrice } from '../../shared/currency.ts'
 import { notRead, panel } from '../../shared/kit/notice.ts'
 import { searchBox } from '../../shared/kit/search-box.ts'
 import { table } from '../../shared/kit/table.ts'
@@ -121,7 +121,7 @@ const others = (members: Member[]) => html`
           kind: 'buttons',
           phone: 'hidden',
           draw: member => html`<div class="flex justify-end gap-1">
-            ${action(member, '+', 'Añadir puntos', 'add-points')} ${action(member, '€', 'Añadir cashback', 'add-cashback')}
+            ${action(member, '+', 'Añadir puntos', 'add-points')} ${action(member, currency().symbol, 'Añadir cashback', 'add-cashback')}
             ${action(member, '🎁', 'Regalar menu', 'gift-menu')} ${action(member, '👤', 'Ver ficha')}
           </div>`,
         },

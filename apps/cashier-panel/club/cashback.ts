@@ -1,5 +1,7 @@
 /** Takes cashback of the member off the table's bill. */
+
 import { html } from 'lit-html'
+import { asMuchAs } from '../../../domain/countries.ts'
 import { currency, formatPrice, formatPriceNum } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { amountIn, busyLabel, isBusy, numberIn, numberInput, openDialog } from '../../shared/kit/index.ts'
@@ -36,7 +38,9 @@ export function openClubCashbackModal() {
           ${numberInput({ look: 'h-16 w-full text-3xl', placeholder: formatPriceNum(0), value: typed, typed: set })}
         </label>
         <div class="flex gap-2 py-4">
-          ${[5, 10, 15].map(value => chip(value, `${value}${currency().symbol}`))} ${chip(most(), 'Máx')}
+          ${[5, 10, 15]
+            .map(euros => asMuchAs(euros, currency().code))
+            .map(value => chip(value, `${value}${currency().symbol}`))} ${chip(most(), 'Máx')}
         </div>
         <dl class="grid grid-cols-2 gap-y-1 text-lg [&_dd]:text-right">
           <dt>Total mesa:</dt><dd class="money">${formatPrice(due)}</dd>

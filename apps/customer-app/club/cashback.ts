@@ -31,7 +31,7 @@ export function cashbackCard(close: () => void) {
   const balance = member.saldo_cashback
   // it may have been spent from another phone
   const amount = chosen <= balance ? chosen : 0
-  const { round, most } = cashbackOffered(balance)
+  const { round, most } = cashbackOffered(balance, currency().code)
   const chip = (value: number, words: string) => html`
     <button
       class="btn btn-lg money px-4 text-base ${amount === value ? 'btn-primary' : ''}"

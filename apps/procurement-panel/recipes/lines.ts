@@ -47,7 +47,8 @@ export function ingredientLines() {
                 'Coste Ud.': {
                   width: '8rem',
                   kind: 'number',
-                  draw: line => `${line.unitCost.toFixed(4)} ${currency().symbol}/${unitOf(line)}`,
+                  draw: line =>
+                    `${line.unitCost.toFixed(currency().decimals + 2)} ${currency().symbol}/${unitOf(line)}`,
                 },
                 Subtotal: { width: '6rem', kind: 'amount', draw: ({ subtotal }) => formatPrice(subtotal) },
                 Quitar: { width: '3rem', kind: 'buttons', phone: 'beside', draw: remove },

@@ -1,4 +1,5 @@
 /** How the state of a table looks and what it is called, on every floor. */
+import { currency } from '../currency.ts'
 
 /** Who needs somebody now stands out from a full room; guests who eat do not. */
 export const tableLooks = {
@@ -12,7 +13,9 @@ export const tableLooks = {
   paying: {
     box: 'border-info bg-info/15',
     badge: 'badge-info',
-    mark: '€',
+    get mark() {
+      return currency().symbol
+    },
     words: 'espera para pagar',
     sign: 'receipt_long',
   },

@@ -1,13 +1,13 @@
 /** One line of a costing sheet: what goes in, what it costs and how that comes about. */
 import { html, nothing } from 'lit-html'
 import { wasteFactor, wasteOf } from '../../../domain/costing.ts'
-import { currency } from '../currency.ts'
+import { formatCost } from '../currency.ts'
 import { iconButton } from '../icon.ts'
 import { unitOf } from './ingredient-picker.ts'
 import type { Ingredient } from './state.ts'
 
 export const ingredientSum = (quantity: number | null, ingredient: Ingredient) =>
-  `${(quantity ?? 0).toFixed(3)} ${unitOf(ingredient)} × ${ingredient.coste_unidad.toFixed(4)}${currency().symbol}${
+  `${(quantity ?? 0).toFixed(3)} ${unitOf(ingredient)} × ${formatCost(ingredient.coste_unidad, 2)}${
     wasteOf(ingredient) ? ` × ${wasteFactor(ingredient).toFixed(2)}` : ''
   }`
 
@@ -33,6 +33,6 @@ export const costLine = ({ name, tag, sum, cost, remove }: Shown) => html`
       <p class="font-medium wrap-anywhere">${name} ${tag}</p>
       <p class="money text-sm font-normal opacity-80 2xl:text-lg">${sum}</p>
     </div>
-    <b class="money">${cost.toFixed(3)}${currency().symbol}</b>
+    <b class="money">${formatCost(cost, 1)}</b>
     ${iconButton('delete', `Quitar ${name}`, remove, 'size-12 -mr-2')}
   </li>`

@@ -1,9 +1,11 @@
 /** Takes a sale back: its ticket is corrected by another one with the negative amounts, and the money goes back. */
+
 import { html } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import type { Sale } from '../../../domain/sales/history.ts'
 import { fiscalNumber } from '../../../domain/tickets/fiscal-number.ts'
 import { backendClient } from '../backend/index.ts'
+import { country } from '../currency.ts'
 import { newForm, once, openDialog, openForm, text } from '../kit/index.ts'
 import { showToast } from '../toast.ts'
 import { type Consequences, consequencesOf } from './consequences.ts'
@@ -16,15 +18,14 @@ export function whenCorrected(work: () => unknown) {
   works.push(work)
 }
 
-export const whatCorrectingDoes =
-  'Emite una rectificativa con importe negativo. El ticket original queda marcado como rectificado pero no se borra (Verifactu).'
+export const whatCorrectingDoes = () =>
+  `Emite una rectificativa con importe negativo. El ticket original queda marcado como rectificado pero no se borra${country().isVerifactu ? ' (Verifactu)' : ''}.`
 
 /** Answers true once it is done. */
 export const rectificarTicket = (sale: Sale, ticket: Rows['tickets_fiscales'] | null) =>
   once('correct', async () => {
     if (!ticket) {
-      const words =
-        'Este ticket no tiene registro fiscal Verifactu. Solo se puede rectificar un ticket que haya sido emitido con el nuevo sistema fiscal.'
+      const words = `Este ticket no tiene registro fiscal${country().isVerifactu ? ' Verifactu' : ''}. Solo se puede rectificar un ticket que haya sido emitido con el nuevo sistema fiscal.`
       return void showToast(words, 'info', 8000)
     }
     const { data: back, error } = await consequencesOf(sale, ticket)
@@ -69,7 +70,7 @@ async function askReason(ticket: Rows['tickets_fiscales'], back: Consequences) {
         ${moneyBack(back, 'Tendrás que devolver al cliente:')}
         <ul class="grid list-disc gap-1 pl-5">${back.also.map(words => html`<li>${words}</li>`)}</ul>
       </div>
-      <p class="text-sm opacity-75">${whatCorrectingDoes}</p>
+      <p class="text-sm opacity-75">${whatCorrectingDoes()}</p>
       ${text(form, 'motivo', { label: 'Motivo de la rectificación (quedará en el registro fiscal):', most: 200 })}`,
     save: async () => {
       const { data, error } = await backendClient.rpc('rpc_emitir_rectificativa', {

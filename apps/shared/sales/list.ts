@@ -1,8 +1,10 @@
 /** Sales in a list, each of which opens its ticket: a line on a wide screen, two on a phone. */
+
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { Sale } from '../../../domain/sales/history.ts'
 import { type WayOfPaying, wayOfPaying } from '../../../domain/ways-of-paying.ts'
+import { country } from '../currency.ts'
 import { amountIn } from './money.ts'
 import { channelOf, momentOfSale, openTicket } from './ticket.ts'
 
@@ -38,7 +40,7 @@ const row = (sale: Sale, placeOf: Place) => {
       <span class="block truncate font-medium">${sale.cliente ?? channelOf(sale)}</span>
       <span class="flex items-center gap-1.5 text-sm">
         <span class="truncate opacity-75">${[numberOf(sale), sale.cliente && sale.numero_mesa && channelOf(sale)].filter(Boolean).join(' · ')}</span>
-        ${sale.base_imponible === null ? nothing : fiscalMark}
+        ${sale.base_imponible === null ? nothing : fiscalMark()}
       </span>
       ${place ? html`<span class="block text-sm font-medium wrap-anywhere">${place}</span>` : nothing}
     </span>
@@ -54,10 +56,10 @@ const row = (sale: Sale, placeOf: Place) => {
 }
 
 /** A ticket of the fiscal chain was issued for it. */
-const fiscalMark = html`<span
+const fiscalMark = () => html`<span
   class="badge badge-xs shrink-0 border-0 bg-info/15"
-  title="Ticket Verifactu correlativo con hash encadenado"
->VF</span>`
+  title="${country().isVerifactu ? 'Ticket Verifactu' : 'Ticket fiscal'} correlativo con hash encadenado"
+>${country().isVerifactu ? 'VF' : 'TF'}</span>`
 
 const signs: Partial<Record<WayOfPaying, string>> = { cash: '💵', card: '💳', web: '💳', phone: '📲' }
 

@@ -190,7 +190,7 @@ function waysOut(sale: Sale, ticket: Ticket, close: () => void) {
       canBeCorrected
         ? html`<button
             class="btn btn-ghost btn-lg flex-1"
-            title=${whatCorrectingDoes}
+            title=${whatCorrectingDoes()}
             @click=${async () => (await rectificarTicket(sale, ticket.issued)) && close()}
           >
             ${busyLabel('correct', 'Rectificar', 'Rectificar')}

@@ -14,7 +14,7 @@ import { waiterToast } from '../toast.ts'
 export async function printSaleTicket(lines: OrderLine[], table: string, method: string) {
   const address = barPrinter() ?? kitchenPrinter()
   if (!address) return console.warn('[PRINT] No hay impresora ePOS configurada para tickets')
-  const sale = { lines, table, method, design: restaurant.ticketDesign, symbol: currency().symbol }
+  const sale = { lines, table, method, design: restaurant.ticketDesign, money: currency() }
   const result = await printToEpson(address, saleTicket(sale, new Date(serviceTime())))
   console.info(
     result.outcome === 'printed'

@@ -1,7 +1,8 @@
 /** The bar under the product grid: what has been picked and sent, and how much each diner has spent. */
 
 import { html, nothing } from 'lit-html'
-import { formatPrice } from '../../shared/currency.ts'
+import { asMuchAs } from '../../../domain/countries.ts'
+import { currency, formatPrice } from '../../shared/currency.ts'
 import { totalOfCart, unitsIn } from '../../shared/dining-room/cart-lines.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
@@ -43,7 +44,7 @@ export function cartBar() {
   </footer>`
 }
 
-const spendTarget = () => Number(restaurant.business.average_spend_target) || 25
+const spendTarget = () => Number(restaurant.business.average_spend_target) || asMuchAs(25, currency().code)
 
 /** Against the restaurant's target. */
 function spendBar() {

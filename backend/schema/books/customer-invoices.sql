@@ -290,7 +290,7 @@ begin
   if '' in (customer[1], customer[2]) then
     raise 'CIF/NIF y Razon Social son obligatorios';
   elsif private.is_impossible_nif(customer[1])
-    and (select zona_horaria in ('Europe/Madrid', 'Atlantic/Canary', 'Africa/Ceuta') from public.locales where id = draft.local_id)
+    and draft.emisor ->> 'pais' in ('ES', 'IC')
   then
     raise 'Ese CIF / NIF no existe. Revisa sus números y su letra.';
   elsif customer[4] !~ '^([^\s@,;:<>"()\[\]\\]+@[^\s@,;:<>"()\[\]\\]+\.[^\s@,;:<>"()\[\]\\]+)?$' then
@@ -314,7 +314,8 @@ begin
     end if;
     return standing;
   elsif draft.emisor -> 'datos_fiscales' ->> 'nif' is null then
-    raise 'El restaurante todavía no puede emitir facturas: le falta su NIF. Pídesela al personal.';
+    raise 'El restaurante todavía no puede emitir facturas: le falta su %. Pídesela al personal.',
+      (select private.tax_id_name(config_fiscal) from public.locales where id = draft.local_id);
   end if;
   draft.serie := 'F';
   draft.cliente_nif := customer[1];

@@ -87,7 +87,7 @@ begin
   perform private.must_manage(array[p_local_id]);
   return jsonb_build_object(
     'dinero', (select jsonb_build_object('simbolo', private.currency_symbol(config_fiscal), 'decimales', private.decimals(config_fiscal),
-      'impuesto', private.tax_name(config_fiscal)) from public.locales where id = p_local_id),
+      'impuesto', private.tax_name(config_fiscal), 'pais', private.country_of(config_fiscal)) from public.locales where id = p_local_id),
     'sumas', (select to_jsonb(s) from public.resumen_iva(p_local_id, p_desde, p_hasta) s),
     'emitidas', (select coalesce(jsonb_agg(to_jsonb(line)), '[]') from private.issued_book(p_local_id, p_desde, p_hasta) line),
     'recibidas', (select coalesce(jsonb_agg(to_jsonb(line)), '[]') from private.received_book(p_local_id, p_desde, p_hasta) line),

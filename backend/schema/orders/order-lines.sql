@@ -22,6 +22,11 @@ create function private.country_of(settings jsonb) returns text language sql imm
   select coalesce(nullif(settings ->> 'pais', ''), 'ES')
 $$;
 
+/** What people there call the number of a taxpayer; outside of Spain by a word that all of them know. */
+create function private.tax_id_name(settings jsonb) returns text language sql immutable as $$
+  select case when private.country_of(settings) in ('ES', 'IC') then 'NIF' else 'número fiscal' end
+$$;
+
 /** What the tax is called. */
 create function private.tax_name(settings jsonb) returns text language sql immutable as $$
   select coalesce(nullif(settings ->> 'impuesto_nombre', ''), 'IVA')

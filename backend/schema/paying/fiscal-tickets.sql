@@ -181,7 +181,7 @@ begin
   select code into free from generate_series(2, 999) number, lateral (select lpad(number::text, 3, '0') as code) named
   where private.also_issues_in(code, new) is null order by number limit 1;
   if (new.nif_fiscal, series) is distinct from (old.nif_fiscal, private.usual_series(old)) then
-    raise 'La serie % ya la usa «%» con este NIF. Pon otra, por ejemplo la %.', series, rival, free;
+    raise 'La serie % ya la usa «%» con este %. Pon otra, por ejemplo la %.', series, rival, private.tax_id_name(new.config_fiscal), free;
   end if;
   new.config_fiscal := new.config_fiscal || jsonb_build_object('serie', free);
   return new;

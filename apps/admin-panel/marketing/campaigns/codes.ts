@@ -1,5 +1,7 @@
 /** What the codes in a campaign's mail are worth: a discount, or a dish of the club's prizes. */
+
 import { html } from 'lit-html'
+import { asMuchAs } from '../../../../domain/countries.ts'
 import type { Rows } from '../../../../domain/rows.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { currency, formatPrice } from '../../../shared/currency.ts'
@@ -50,7 +52,7 @@ export const discountFields = (form: Form<Codes>) =>
       ${numberField(form, 'discount_value', {
         label: 'Valor:',
         least: 0.01,
-        most: form.values.discount_type === 'percent' ? 100 : 10_000,
+        most: form.values.discount_type === 'percent' ? 100 : asMuchAs(10_000, currency().code),
       })}
       ${numberField(form, 'discount_days', { label: 'Caduca en:', hint: 'días', least: 1, most: 3650, whole: true })}
     </div>`,

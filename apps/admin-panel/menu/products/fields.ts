@@ -1,6 +1,8 @@
 /** What stands in a product's form. */
+
 import { html, nothing } from 'lit-html'
 import { ALERGENOS_EU } from '../../../../domain/allergens.ts'
+import { asMuchAs } from '../../../../domain/countries.ts'
 import { currency, formatPriceNum } from '../../../shared/currency.ts'
 import { icon } from '../../../shared/icon.ts'
 import {
@@ -133,7 +135,7 @@ const units: Record<string, string> = { kg: 'por kg', '100g': 'por 100 g', g: 'p
 const priceByWeight = (form: ProductForm) => html`
   ${numberField(form, 'precio_por_kg', {
     label: `Precio ${units[form.values.unidad_peso]} (${currency().symbol})`,
-    placeholder: '45.00',
+    placeholder: formatPriceNum(asMuchAs(45, currency().code)),
     required: priceless,
     most,
   })}

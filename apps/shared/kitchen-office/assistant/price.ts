@@ -1,8 +1,9 @@
 /** Has a price suggested for a dish: from its cost, the cook's time, the menu and what others nearby ask for it. */
 import { costPerServing, labourPerMinute, labourPerServing, servingsOf } from '../../../../domain/costing.ts'
+import { asMuchAs } from '../../../../domain/countries.ts'
 import { priceQuestion, readPrice } from '../../../../domain/recipe-assistant.ts'
 import { backendClient } from '../../backend/index.ts'
-import { currency, formatPrice } from '../../currency.ts'
+import { country, currency, formatPrice } from '../../currency.ts'
 import { agreesTo, newForm, openForm, text } from '../../kit/index.ts'
 import { showToast } from '../../toast.ts'
 import { type CostedLine, linesOfDish, loadRecipes } from '../data.ts'
@@ -34,6 +35,9 @@ export async function suggestPrecioIA(dish: Dish) {
   })
 }
 
+/** A dish's price that nobody would wonder at. */
+const example = (euros: number) => `${asMuchAs(euros, currency().code)}${currency().symbol}`
+
 async function askCompetitors({ nombre }: Dish) {
   const form = newForm('competitors', { prices: '' })
   const isAnswered = await openForm(form, {
@@ -42,7 +46,7 @@ async function askCompetitors({ nombre }: Dish) {
     fields: () =>
       text(form, 'prices', {
         label: 'Precios de la competencia cercana (opcional)',
-        placeholder: 'Bar Pepe 12€, La Terraza 14€',
+        placeholder: `Bar Pepe ${example(12)}, La Terraza ${example(14)}`,
         hint: 'De uno a tres. Si lo dejas vacío, la IA usa lo que sabe de la zona.',
         most: 300,
       }),
@@ -58,11 +62,11 @@ async function caseOf(dish: Dish, lines: CostedLine[], competitors: string) {
     .maybeSingle()
   if (error) throw error
   const { address, direccion, ciudad, ...business } = data?.datos_fiscales ?? {}
-  const perMinute = labourPerMinute(business)
+  const perMinute = labourPerMinute(business, currency().code)
   return {
     restaurant: data?.nombre || 'Restaurante',
-    place: address || direccion || ciudad || 'España',
-    currency: currency().symbol,
+    place: address || direccion || ciudad || country().name,
+    currency: currency(),
     dish,
     cost: costPerServing(dish, lines),
     labour: labourPerServing(dish, perMinute),

@@ -19,7 +19,7 @@ export function analizarCartaIA() {
   if (!poor.length) return showToast('Todos los platos tienen margen ≥ 50%, excelente')
   return assisted('analizarCartaIA', 'Error', async () => {
     const doing = `✨ Analizando ${poor.length} platos con margen bajo...`
-    const answer = await askIA(reviewQuestion(poor, currency().symbol), { max_tokens: 1500, doing })
+    const answer = await askIA(reviewQuestion(poor, currency()), { max_tokens: 1500, doing })
     const advice = readReview(answer)
     const marginOf = (name: string) => poor.find(({ nombre }) => fold(nombre) === fold(name))?.margin
     openDialog(close => ({

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { costPerYield } from '../../../../domain/costing.ts'
 import { backendClient } from '../../backend/index.ts'
-import { currency, formatPrice } from '../../currency.ts'
+import { formatCost, formatPrice } from '../../currency.ts'
 import { derived } from '../../derived.ts'
 import { once } from '../../kit/index.ts'
 import { showToast } from '../../toast.ts'
@@ -25,8 +25,8 @@ export function componentSheet(component: Component) {
   return html`<section class="grid gap-3 rounded-box bg-base-100 p-4">
     <h3 class="text-lg font-bold 2xl:text-2xl">Escandallo</h3>
     <dl class="grid grid-cols-2 gap-2">
-      ${figure('Coste total', cost.toFixed(3))}
-      ${figure(`Por ${component.rendimiento_unidad || 'ud'}`, perUnit.toFixed(4))}
+      ${figure('Coste total', formatCost(cost, 1))}
+      ${figure(`Por ${component.rendimiento_unidad || 'ud'}`, formatCost(perUnit, 2))}
     </dl>
     ${
       hasMoved(component)
@@ -57,7 +57,7 @@ export function componentSheet(component: Component) {
 const figure = (name: string, value: string) => html`
   <div class="rounded-box bg-base-200 px-4 py-2">
     <dt class="text-sm opacity-80 2xl:text-lg">${name}</dt>
-    <dd class="money text-2xl 2xl:text-4xl">${value}${currency().symbol}</dd>
+    <dd class="money text-2xl 2xl:text-4xl">${value}</dd>
   </div>`
 
 async function addIngredienteToReceta(

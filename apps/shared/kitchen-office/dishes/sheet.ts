@@ -1,7 +1,7 @@
 /** Of what a dish is made and what each part of it costs; lines are added and taken away here. */
 import { html } from 'lit-html'
 import { costPerYield } from '../../../../domain/costing.ts'
-import { currency } from '../../currency.ts'
+import { formatCost } from '../../currency.ts'
 import { icon } from '../../icon.ts'
 import { costLine, ingredientSum, wasteTag } from '../cost-line.ts'
 import { type CostedLine, linesOfDish } from '../data.ts'
@@ -38,4 +38,4 @@ const entry = (line: CostedLine) => {
 }
 
 const componentSum = (quantity: number, component: Component) =>
-  `${quantity.toFixed(3)} ${component.rendimiento_unidad ?? ''} × ${costPerYield(component).toFixed(4)}${currency().symbol}/${component.rendimiento_unidad || 'ud'}`
+  `${quantity.toFixed(3)} ${component.rendimiento_unidad ?? ''} × ${formatCost(costPerYield(component), 2)}/${component.rendimiento_unidad || 'ud'}`
