@@ -4,7 +4,7 @@ import { hasCome, isForKitchen } from '../../../../domain/orders/kitchen-board.t
 import type { OrderLine } from '../../../../domain/orders/order-line.ts'
 import type { Order, Shown } from './house.ts'
 import { misled } from './paper-cook.ts'
-import { type Place, type Portion, partyAt, type Sight, type Witness } from './witness.ts'
+import { isOfMenu, type Place, type Portion, partyAt, type Sight, type Witness } from './witness.ts'
 
 /** What happened at once has to look as if one thing had come after the other, in whichever order. */
 export function retell(before: Witness, sights: Sight[], shown: Shown) {
@@ -33,9 +33,14 @@ function tellNames(witness: Witness, { tables, orders }: Shown) {
     if (sesion_id)
       witness.seatings[sesion_id] ??= known.get(id) ?? partyAt(witness, mesa_id)?.name ?? 'nobody'
   for (const order of orders.filter(({ id }) => !known.has(id)))
-    for (const { dish, whose } of portionsOf(order, witness)) {
+    for (const { dish, whose, menu } of portionsOf(order, witness)) {
       const portion = witness.portions.find(
-        one => one.order === undefined && one.at !== 'unsent' && one.dish === dish && one.whose === whose,
+        one =>
+          one.order === undefined &&
+          one.at !== 'unsent' &&
+          one.dish === dish &&
+          one.whose === whose &&
+          isOfMenu(one, menu) === !!menu,
       )
       if (portion) portion.order = order.id
     }
@@ -68,6 +73,7 @@ function portionsOf(order: Order, { seatings }: Witness): Portion[] {
       dish: line.nombre,
       course: line.pase ?? 0,
       whose,
+      menu: line.parent_menu_id,
       order: order.id,
       at,
       bill,
