@@ -8,6 +8,7 @@ import {
   marginBand,
   marginOf,
   proposedPrice,
+  salePrice,
 } from './costing.ts'
 
 const used = (coste_unidad: number, merma_pct: number | null = null) => ({ coste_unidad, merma_pct })
@@ -38,6 +39,12 @@ test('a recipe for more servings changes no margin', () => {
   expect(costPerServing({ ...dish, coste_estimado: 4 }, [])).toBe(4)
   expect(marginOf(10, 4)).toBe(60)
   expect(getCosteEscandallo([])).toBe(0)
+})
+
+test('what is sold by weight has its price for that weight', () => {
+  const dish = { precio_tipo: 'peso', precio_base: 0, precio_por_kg: 9, unidad_peso: '100g' }
+  expect(salePrice(dish)).toEqual({ price: 9, weight: '100 g' })
+  expect(salePrice({ ...dish, precio_tipo: 'fijo', precio_base: 12 }).price).toBe(12)
 })
 
 test.each([

@@ -55,6 +55,21 @@ export const servingsOf = ({ receta_raciones }: Pick<Dish, 'receta_raciones'>) =
 export const costPerServing = (dish: Dish, lines: CostLine[]) =>
   lines.length ? getCosteEscandallo(lines) / servingsOf(dish) : (dish.coste_estimado ?? 0)
 
+interface Sold {
+  precio_tipo: string
+  precio_base: number
+  precio_por_kg: number | null
+  unidad_peso: string | null
+}
+
+/** What one serving is sold for. Of what goes by weight, a serving is as much as its price is for: a `weight` such as "100 g". */
+export const salePrice = ({ precio_tipo, precio_base, precio_por_kg, unidad_peso }: Sold) =>
+  precio_tipo === 'peso'
+    ? { price: precio_por_kg ?? 0, weight: weights[unidad_peso ?? 'kg'] ?? weights.kg }
+    : { price: precio_base, weight: '' }
+
+const weights: Record<string, string> = { kg: 'kg', '100g': '100 g', g: 'g' }
+
 /** What is left of the price, in per cent; null without a price. */
 export const marginOf = (price: number, cost: number) => (price > 0 ? ((price - cost) / price) * 100 : null)
 

@@ -10,6 +10,8 @@ const bought = (name: string, unit: string, price: number, more = {}) => ({
 })
 
 const oil = { id: 'oil', nombre: 'Aceite', unidad_compra: 'l' }
+const limes = ['one', 'other'].map(id => ({ id, nombre: 'Limón', unidad_compra: 'kg' }))
+const boxes = { id: 'boxes', nombre: 'Limón', unidad_compra: 'caja' }
 
 test.each([
   ['a line of a known name', [bought('ACEITE', 'L', 42)], [['oil', 42]]],
@@ -18,8 +20,17 @@ test.each([
   ['the price of a box', [bought('Aceite', 'Caja', 42)], []],
   ['a box with the price of a litre', [bought('Aceite', 'Caja', 42, { price: 7 })], [['oil', 7]]],
   ['no price', [bought('Aceite', 'L', 0)], []],
+  [
+    'what is there twice',
+    [bought('LIMON', 'Kg', 3)],
+    [
+      ['one', 3],
+      ['other', 3],
+    ],
+  ],
+  ['what is bought by two units', [bought('LIMON', 'Caja', 20)], [['boxes', 20]]],
 ])('prices of what is in the catalogue: %s', (_, lines, priced) => {
-  expect(importOf(lines, [oil])).toEqual({ added: [], priced })
+  expect(importOf(lines, [oil, ...limes, boxes])).toEqual({ added: [], priced })
 })
 
 test('new ingredients are measured as they are bought; a name makes one, however many lines it has', () => {

@@ -1,4 +1,6 @@
 /** The products on a supplier's invoice, and the prices that they bring to the restaurant's ingredients. */
+import { fold } from './fold.ts'
+import { groupBy } from './group-by.ts'
 import { line } from './scanned-dishes.ts'
 
 export interface InvoiceLine {
@@ -56,6 +58,24 @@ interface Known {
   unidad_compra: string | null
 }
 
+const isSameUnit = (one: string | null, other: string | null) =>
+  fold(purchaseUnit(one)) === fold(purchaseUnit(other))
+
+/** By their names, as invoices write them: in capitals and without accents. */
+const asWritten = (name: string) => fold(name.trim())
+export const ingredientsByName = <Ingredient extends Known>(catalogue: Ingredient[]) =>
+  groupBy(catalogue, ({ nombre }) => asWritten(nombre))
+
+/** Those that something bought is already; first the one that is bought by the same unit. */
+export const ingredientsNamed = <Ingredient extends Known>(
+  known: Map<string, Ingredient[]>,
+  name: string,
+  unit: string | null,
+) =>
+  (known.get(asWritten(name)) ?? []).toSorted(
+    (one, other) => +isSameUnit(other.unidad_compra, unit) - +isSameUnit(one.unidad_compra, unit),
+  )
+
 /** A line of an invoice as somebody has reviewed it. */
 export interface ReviewedLine {
   /** Of the ingredient that it may become. */
@@ -72,30 +92,38 @@ export interface ReviewedLine {
  * else a new one.
  */
 export function ingredientsOf(lines: ReviewedLine[], catalogue: Known[]): Known[] {
-  const known = [...catalogue]
+  const known = ingredientsByName(catalogue)
   return lines.map(({ id, line, ingredient }) => {
     const found =
-      known.find(one => one.id === ingredient) ??
-      known.find(one => one.nombre.trim().toLowerCase() === line.name.toLowerCase())
+      catalogue.find(one => one.id === ingredient) ?? ingredientsNamed(known, line.name, line.unit)[0]
     if (found) return found
     const made = { id, nombre: line.name, unidad_compra: line.unit }
-    known.push(made)
+    known.set(asWritten(line.name), [made])
     return made
   })
 }
 
 /** The price of a box says nothing of the kilo. */
-export const hasUnitOf = ({ unit }: InvoiceLine, { unidad_compra }: Known) =>
-  unit === purchaseUnit(unidad_compra)
+export const hasUnitOf = ({ unit }: Pick<InvoiceLine, 'unit'>, { unidad_compra }: Known) =>
+  isSameUnit(unit, unidad_compra)
 
-/** What an import stores: new ingredients, and prices by the ids of those that are there. Without a price they keep theirs. */
+/**
+ * What an import stores: new ingredients, and prices by the ids of those that are there. Without a price they keep theirs. What is
+ * in the catalogue twice, by one name and one unit, has one price.
+ */
 export function importOf(lines: ReviewedLine[], catalogue: Known[]) {
   const prices = new Map<string, number>()
   const ingredients = ingredientsOf(lines, catalogue)
+  const known = ingredientsByName(catalogue)
   for (const [place, { line, price }] of lines.entries()) {
     const ingredient = ingredients[place]
     const worth = price || (hasUnitOf(line, ingredient) ? line.price : 0)
-    if (worth > 0) prices.set(ingredient.id, worth)
+    if (!(worth > 0)) continue
+    const { nombre, unidad_compra } = ingredient
+    const same = ingredientsNamed(known, nombre, unidad_compra).filter(one =>
+      isSameUnit(one.unidad_compra, unidad_compra),
+    )
+    for (const { id } of [ingredient, ...same]) prices.set(id, worth)
   }
   const isThere = (id: string) => catalogue.some(one => one.id === id)
   const added = [...new Set(ingredients)].filter(({ id }) => !isThere(id))

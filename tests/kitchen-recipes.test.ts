@@ -97,6 +97,7 @@ test('a chef costs a dish from what was bought, and scales it; what is typed on 
 })
 
 test('what is typed is asked about before another dish is opened, and never takes the place of what a colleague has written', async () => {
+  await page.getByRole('heading', { name: 'Bacalao al pilpil' }).waitFor()
   const steps = page.getByLabel('Pasos de preparación')
   await steps.fill('Freír el bacalao.')
   await page.getByRole('button', { name: /^Zamburiñas/ }).click()
@@ -153,6 +154,37 @@ test('a line whose answer was lost is there once, and so is what was imported fo
   )
 })
 
+test('what invoices call like an ingredient is that one; the price of a box is asked for by the kilo', async () => {
+  await sql(
+    `insert into ingredientes (local_id, nombre, coste_unidad, unidad_medida)
+     values ($1::text::uuid, 'Pimentón', 10, 'Kg'), ($1::text::uuid, 'Limón', 2, 'kg')`,
+    restaurant,
+  )
+  await sql(
+    `insert into productos_catalogo (local_id, nombre_display, unidad_base, precio_ultimo)
+     values ($1::text::uuid, 'PIMENTON', 'kg', 12), ($1::text::uuid, 'LIMON', 'caja', 18)`,
+    restaurant,
+  )
+  await openBook()
+  const choose = async (name: string) => {
+    await page.getByPlaceholder('Buscar ingrediente...').fill(name)
+    const option = page.getByRole('combobox', { name: 'Ingrediente' }).locator('option', { hasText: name })
+    await page.getByRole('combobox', { name: 'Ingrediente' }).selectOption(await option.getAttribute('value'))
+    await page.getByPlaceholder('Cantidad').fill('0,1')
+    await press('Añadir')
+  }
+  await choose('PIMENTON')
+  await page.getByText('0.100 Kg × 12.0000€').waitFor()
+  await choose('LIMON')
+  const question = page.getByRole('dialog', { name: 'Precio de "Limón"' })
+  await question.getByText('La factura va por caja (18.00€)').waitFor()
+  await question.getByLabel('Coste por kg').fill('2,255')
+  await question.getByRole('button', { name: 'Añadir' }).click()
+  await page.getByText('0.100 kg × 2.2550€').waitFor()
+  expect(await sql(`select from ingredientes where nombre ~* 'piment|lim'`)).toHaveLength(2)
+  await sql(`delete from escandallos using ingredientes i where i.id = ingrediente_id and nombre ~ 'Pim|Lim'`)
+})
+
 test('a price rise reaches the dish once its sauce is saved, on the owner’s desk too', async () => {
   await press('Recetario')
   await press('Nueva')
@@ -164,15 +196,22 @@ test('a price rise reaches the dish once its sauce is saved, on the owner’s de
   expect(await figure('Coste').textContent()).toBe('7.00€')
 
   await sql(`update ingredientes set coste_unidad = 12 where nombre = 'Aceite de oliva'`)
+  const desk = await openOffice({ service, browser }, '#cocina', { id: restaurant })
+  await desk.getByRole('button', { name: /^Bacalao al pilpil Coste antiguo/ }).click()
+  await desk.getByText('Con el coste antiguo, hasta que la cocina las guarde').waitFor()
   await press('Recetario')
   await expect.poll(() => figure('Coste total').textContent()).toBe('6.000€')
+  await page.getByRole('button', { name: /^Pilpil Coste antiguo/ }).waitFor()
+  await page.getByLabel('Unidad', { exact: true }).fill('ml')
+  await page.getByText('Revísalas después: Bacalao al pilpil.').waitFor()
+  await page.getByLabel('Unidad', { exact: true }).fill('ud')
   await save()
 
   await press('Eliminar')
   await page.getByRole('dialog').last().getByRole('button', { name: 'Eliminar' }).click()
   await page.getByText('hay platos que la usan').waitFor()
 
-  const desk = await openOffice({ service, browser }, '#cocina', { id: restaurant })
+  await desk.reload()
   await desk.getByRole('button', { name: /^Bacalao al pilpil/ }).click()
   // the oil in the dish itself costs 1.50 a serving now
   await expect.poll(() => figure('Coste', desk).textContent()).toBe('8.50€')

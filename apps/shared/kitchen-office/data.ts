@@ -5,6 +5,7 @@ import {
   getCosteLineaEscandallo,
   getCosteRecetaComponente,
   marginOf,
+  salePrice,
 } from '../../../domain/costing.ts'
 import { groupBy } from '../../../domain/group-by.ts'
 import { backendClient } from '../backend/index.ts'
@@ -24,7 +25,7 @@ export const loadRecipes = oneAtATime(async () => {
     backendClient
       .from('productos')
       .select(
-        'id, nombre, precio_base, precio_tipo, coste_estimado, categoria_id, imagen_url, receta_raciones, receta_tiempo_prep, receta_pasos, receta_notas',
+        'id, nombre, precio_base, precio_tipo, precio_por_kg, unidad_peso, coste_estimado, categoria_id, imagen_url, receta_raciones, receta_tiempo_prep, receta_pasos, receta_notas',
       )
       .eq('local_id', restaurantId)
       .order('nombre'),
@@ -92,14 +93,20 @@ const figuresOfDishes = derived(
       dishes.map(dish => {
         const own = lines.get(dish.id) ?? []
         const cost = costPerServing(dish, own)
+        const { price, weight } = salePrice(dish)
         // what nobody has reckoned yet does not earn its whole price
-        const margin = cost ? marginOf(dish.precio_base, cost) : null
-        return [dish.id, { lines: own.length, cost, margin }]
+        const margin = cost ? marginOf(price, cost) : null
+        return [dish.id, { lines: own.length, cost, price, weight, margin, outdated: outdatedIn(own) }]
       }),
     ),
 )
 
-export const figuresOf = (dish: Dish) => figuresOfDishes().get(dish.id) ?? { lines: 0, cost: 0, margin: null }
+/** What is made in advance and costs a dish still what it cost before prices moved. */
+const outdatedIn = (lines: { receta?: Component }[]) =>
+  lines.flatMap(({ receta }) => (receta && hasMoved(receta) ? [receta] : []))
+
+const unknown = { lines: 0, cost: 0, price: 0, weight: '', margin: null, outdated: [] }
+export const figuresOf = (dish: Dish) => figuresOfDishes().get(dish.id) ?? unknown
 
 const linesOfComponents = derived(
   () => [office.componentLines, ingredientsById()],
@@ -120,6 +127,9 @@ export const costsOfComponents = derived(
 )
 
 export const costOfComponent = (id: string) => costsOfComponents().get(id) ?? 0
+
+export const dishesWith = (component: Component) =>
+  office.dishes.filter(({ id }) => linesOfDish(id).some(({ receta }) => receta?.id === component.id))
 
 /** Prices have moved since it was saved: the dishes with it cost what it cost then. */
 export const hasMoved = ({ id, coste_total_calculado }: Component) =>

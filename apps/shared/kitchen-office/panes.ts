@@ -102,6 +102,9 @@ export const entry = ({
     ${figure}
   </button>`
 
+/** In the line of what still costs what it cost before prices moved. */
+export const oldCost = html`<span class="badge badge-sm border-0 bg-warning/25 2xl:text-base">Coste antiguo</span>`
+
 /** Where there is no picture, or it does not come, a sign stands in its place. */
 export const portrait = (address: string | null, sign: string, size: string) => html`
   <span class="relative grid shrink-0 place-items-center overflow-hidden rounded-field bg-base-300 ${size}">

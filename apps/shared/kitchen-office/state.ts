@@ -7,6 +7,8 @@ export type Dish = Pick<
   | 'nombre'
   | 'precio_base'
   | 'precio_tipo'
+  | 'precio_por_kg'
+  | 'unidad_peso'
   | 'coste_estimado'
   | 'categoria_id'
   | 'imagen_url'
@@ -20,7 +22,7 @@ export type Ingredient = Rows['ingredientes']
 export type Component = Rows['recetas_componente']
 type DishLine = Omit<Rows['escandallos'], 'local_id'>
 type ComponentLine = Rows['receta_ingredientes']
-type CatalogueEntry = Pick<
+export type CatalogueEntry = Pick<
   Rows['productos_catalogo'],
   'id' | 'nombre_display' | 'unidad_base' | 'precio_ultimo'
 >

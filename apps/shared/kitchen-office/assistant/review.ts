@@ -13,8 +13,8 @@ import { askIA, assisted } from './ask.ts'
 export function analizarCartaIA() {
   if (!office.dishes.length) return showToast('No hay platos en la carta', 'error')
   const poor = office.dishes.flatMap(dish => {
-    const { lines, cost, margin } = figuresOf(dish)
-    return lines && isPoor(cost, margin) ? [{ ...dish, cost, margin: margin ?? 0 }] : []
+    const { lines, cost, price, margin } = figuresOf(dish)
+    return lines && isPoor(cost, margin) ? [{ ...dish, precio_base: price, cost, margin: margin ?? 0 }] : []
   })
   if (!poor.length) return showToast('Todos los platos tienen margen ≥ 50%, excelente')
   return assisted('analizarCartaIA', 'Error', async () => {

@@ -19,7 +19,7 @@ import { showToast } from '../../toast.ts'
 import { assistantButton } from '../assistant/ask.ts'
 import { generateRecetaComponenteIA } from '../assistant/component.ts'
 import { saveCard } from '../card-of-many.ts'
-import { hasMoved, loadRecipes } from '../data.ts'
+import { dishesWith, hasMoved, loadRecipes } from '../data.ts'
 import { backToList } from '../panes.ts'
 import { type Component, office, openComponent } from '../state.ts'
 import { componentSheet } from './sheet.ts'
@@ -109,7 +109,7 @@ export function componentDetail(component: Component) {
       <button class="btn h-12 bg-base-100" @click=${deleteRecetaIndep}>${icon('delete')} <span class="max-sm:sr-only">Eliminar</span></button>
       ${saveButton(component, fields)}
     </header>
-    <div class="grid items-start gap-3 xl:grid-cols-2">${componentSheet(component)} ${form(fields)}</div>`
+    <div class="grid items-start gap-3 xl:grid-cols-2">${componentSheet(component)} ${form(component, fields)}</div>`
 }
 
 const saveButton = (component: Component, fields: Fields) =>
@@ -119,7 +119,16 @@ const saveButton = (component: Component, fields: Fields) =>
       </button>`
     : nothing
 
-const form = (fields: Fields) => html`<form
+/** Dishes keep their quantities: 0.05 of a litre becomes 0.05 of a millilitre, which costs nothing. */
+function unitWarning(component: Component, { values }: Fields) {
+  const dishes = dishesWith(component).map(({ nombre }) => nombre)
+  if (!dishes.length || values.unidad.trim() === (component.rendimiento_unidad ?? '')) return nothing
+  return html`<p class="rounded-field bg-warning/20 px-3 py-2" role="note">
+    Los platos que la llevan conservan sus cantidades, ahora en la unidad nueva. Revísalas después: ${dishes.join(', ')}.
+  </p>`
+}
+
+const form = (component: Component, fields: Fields) => html`<form
   class="grid gap-4 rounded-box bg-base-100 p-4 [&_textarea]:field-sizing-content [&_textarea]:min-h-24 2xl:[&_textarea]:text-xl"
   novalidate
   @submit=${submits(saveRecetaIndep)}
@@ -135,6 +144,7 @@ const form = (fields: Fields) => html`<form
     ${text(fields, 'unidad', { label: labels.unidad, placeholder: 'ud', capitals: 'none', most: 30 })}
     ${numberField(fields, 'tiempo', { label: labels.tiempo, whole: true })}
   </div>
+  ${unitWarning(component, fields)}
   ${longText(fields, 'pasos', { label: labels.pasos, most: 20_000 })}
   ${longText(fields, 'notas', { label: labels.notas, most: 20_000 })}
 </form>`

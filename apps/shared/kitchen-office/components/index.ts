@@ -10,9 +10,9 @@ import { once, searchField } from '../../kit/index.ts'
 import { panel } from '../../kit/notice.ts'
 import { mayLeaveForm } from '../../kit/page-form.ts'
 import { showToast } from '../../toast.ts'
-import { costOfComponent, loadRecipes } from '../data.ts'
+import { costOfComponent, hasMoved, loadRecipes } from '../data.ts'
 import { longList, newLongList } from '../long-list.ts'
-import { entry, nothingChosen, panes, showDetail } from '../panes.ts'
+import { entry, nothingChosen, oldCost, panes, showDetail } from '../panes.ts'
 import { type Component, office, openComponent, type Tab } from '../state.ts'
 import { componentDetail, fieldsOf, nameField } from './detail.ts'
 
@@ -102,7 +102,7 @@ const componentEntry = (component: Component) => {
     picture: imagen_url,
     sign: 'science',
     name: nombre || 'Sin nombre',
-    line: html`${categoria ? `${categoria} · ` : nothing}${
+    line: html`${hasMoved(component) ? oldCost : nothing} ${categoria ? `${categoria} · ` : nothing}${
       rendimiento_cantidad ? `${rendimiento_cantidad} ${rendimiento_unidad || 'ud'}` : 'Sin rendimiento'
     }`,
     figure: html`<b class="money 2xl:text-2xl">${cost > 0 ? formatPrice(cost) : '—'}</b>`,

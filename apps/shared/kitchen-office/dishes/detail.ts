@@ -1,6 +1,6 @@
 /** The open dish: what it costs and earns at a glance, its recipe card beside its costing sheet. */
 import { html, nothing } from 'lit-html'
-import { costPerServing, marginOf, servingsOf } from '../../../../domain/costing.ts'
+import { costPerServing, marginOf, salePrice, servingsOf } from '../../../../domain/costing.ts'
 import { formatPrice } from '../../currency.ts'
 import { icon } from '../../icon.ts'
 import { busyLabel } from '../../kit/index.ts'
@@ -47,19 +47,21 @@ export function dishDetail(dish: Dish) {
 function figures(dish: Dish) {
   const lines = linesOfDish(dish.id)
   const cost = lines.length ? costPerServing(dish, lines) : 0
-  const margin = cost ? marginOf(dish.precio_base, cost) : null
+  const { price, weight } = salePrice(dish)
+  const margin = cost ? marginOf(price, cost) : null
   const servings = servingsOf(dish)
+  const each = weight && ` por ${weight}`
+  const notes = [
+    weight && `Se vende por ${weight}: una ración de la receta es ese peso.`,
+    servings > 1 &&
+      lines.length &&
+      `Por ración. La receta entera es de ${servings} raciones y cuesta ${formatPrice(cost * servings)}.`,
+  ].filter(Boolean)
   return html`<dl class="grid grid-cols-3 gap-2 sm:gap-3">
-    ${figure('Coste', formatPrice(cost))} ${figure('Venta', formatPrice(dish.precio_base))}
+    ${figure(`Coste${each}`, formatPrice(cost))} ${figure(`Venta${each}`, formatPrice(price))}
     ${figure('Margen', margin === null ? '—' : `${margin.toFixed(1)}%`, colourOf(margin, 'text-error'))}
   </dl>
-  ${
-    servings > 1 && lines.length
-      ? html`<p class="mt-1 text-sm opacity-80 2xl:text-lg">
-          Por ración. La receta entera es de ${servings} raciones y cuesta ${formatPrice(cost * servings)}.
-        </p>`
-      : nothing
-  }`
+  ${notes.length ? html`<p class="mt-1 text-sm opacity-80 2xl:text-lg">${notes.join(' ')}</p>` : nothing}`
 }
 
 const figure = (name: string, value: string, colour = '') => html`

@@ -13,7 +13,7 @@ import { analizarCartaIA } from '../assistant/review.ts'
 import { figuresOf, loadRecipes } from '../data.ts'
 import { longList, newLongList } from '../long-list.ts'
 import { openAddIngredienteGlobal } from '../new-ingredient.ts'
-import { entry, nothingChosen, panes, showDetail } from '../panes.ts'
+import { entry, nothingChosen, oldCost, panes, showDetail } from '../panes.ts'
 import { type Dish, office, openDish, type Tab } from '../state.ts'
 import { cardOf } from './card.ts'
 import { colourOf } from './colours.ts'
@@ -92,7 +92,7 @@ function dishList() {
 }
 
 const dishEntry = (dish: Dish) => {
-  const { lines, cost, margin } = figuresOf(dish)
+  const { lines, cost, price, weight, margin, outdated } = figuresOf(dish)
   const colour = colourOf(margin)
   return entry({
     isOpen: dish.id === office.openDishId,
@@ -100,9 +100,10 @@ const dishEntry = (dish: Dish) => {
     picture: dish.imagen_url,
     sign: 'skillet',
     name: dish.nombre,
-    line: html`<span class=${colour}>●</span> ${lines} ing · ${cost ? formatPrice(cost) : 'Sin escandallo'}${
-      dish.precio_base > 0 ? html` / ${formatPrice(dish.precio_base)}` : nothing
-    }`,
+    line: html`${outdated.length ? oldCost : nothing}
+      <span class=${colour}>●</span> ${lines} ing · ${cost ? formatPrice(cost) : 'Sin escandallo'}${
+        price > 0 ? html` / ${formatPrice(price)}${weight && `/${weight}`}` : nothing
+      }`,
     figure: html`<b class="money text-xl 2xl:text-3xl ${colour}">${margin === null ? '—' : `${Math.round(margin)}%`}</b>`,
   })
 }

@@ -1,10 +1,10 @@
 /** Of what a dish is made and what each part of it costs; lines are added and taken away here. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { costPerYield } from '../../../../domain/costing.ts'
 import { formatCost } from '../../currency.ts'
 import { icon } from '../../icon.ts'
 import { costLine, ingredientSum, wasteTag } from '../cost-line.ts'
-import { type CostedLine, linesOfDish } from '../data.ts'
+import { type CostedLine, figuresOf, linesOfDish } from '../data.ts'
 import { lineForm } from '../ingredient-picker.ts'
 import { type Component, type Dish, office } from '../state.ts'
 import { addIngredienteToEscandallo, buildEscIngOptions, removeIngredienteFromEscandallo } from './lines.ts'
@@ -13,6 +13,7 @@ export function costingSheet(dish: Dish) {
   const lines = linesOfDish(dish.id)
   return html`<section class="grid gap-3 rounded-box bg-base-100 p-4">
     <h3 class="text-lg font-bold 2xl:text-2xl">Escandallo</h3>
+    ${outdatedNote(figuresOf(dish).outdated)}
     ${
       lines.length
         ? html`<ul class="divide-y divide-base-300">${lines.map(entry)}</ul>`
@@ -21,6 +22,16 @@ export function costingSheet(dish: Dish) {
     ${lineForm(dish.id, buildEscIngOptions(), (...line) => addIngredienteToEscandallo(dish, ...line))}
   </section>`
 }
+
+/** The kitchen saves what it makes in advance; the owner only reads here why the dish does not cost more yet. */
+const outdatedNote = (outdated: Component[]) =>
+  outdated.length
+    ? html`<p class="rounded-field bg-warning/20 px-3 py-2">
+        Los precios han cambiado. Con el coste antiguo, hasta que
+        ${office.host?.forCooks ? 'se guarden en «Recetario»' : 'la cocina las guarde en su «Recetario»'}:
+        ${outdated.map(({ nombre }) => nombre).join(', ')}.
+      </p>`
+    : nothing
 
 const entry = (line: CostedLine) => {
   const { receta, ingrediente } = line
