@@ -13,7 +13,12 @@ const press = (page: Page, name: string | RegExp) =>
 const see = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor()
 
 async function openPage(device: Record<string, string> = {}) {
-  const context = await browser.newContext({ viewport: { width: 1366, height: 768 } })
+  const context = await browser.newContext({
+    viewport: { width: 1366, height: 768 },
+    // whoever signs up is not asked for the country
+    locale: 'es-ES',
+    timezoneId: 'Europe/Madrid',
+  })
   context.setDefaultTimeout(20_000)
   const page = await context.newPage()
   await page.goto(`${service.url}/demo`)
@@ -85,6 +90,12 @@ test('the tour leads from the back office to a first order, the kitchen and the 
   await page.getByRole('button', { name: /^Mesa 4,/ }).click()
   await press(page, /Guía/)
   expect(await takeTour(page)).toEqual([false, true, true, true, false])
+  for (const way of ['Efectivo', 'Tarjeta', 'Bizum', 'TARJETA REGALO'])
+    await page
+      .getByRole('group', { name: 'MÉTODO DE PAGO' })
+      .getByRole('button', { name: way })
+      .first()
+      .waitFor()
 
   expect(await remembered()).toMatchObject(device)
   expect(Object.keys(await remembered()).filter(key => key.startsWith('zantivo-auth'))).toEqual([])
@@ -126,6 +137,16 @@ test('with Google only the restaurant is asked for; when the demo is over its ta
   await press(page, 'Saltar tour')
   const [lead] = await sql(`select nombre, telefono from demo_leads where email = 'dora@casa.es'`)
   expect(lead).toEqual({ nombre: 'Dora Gil', telefono: null })
+  // as long as the page on privacy says
+  const left = 'select email from demo_leads where email = $1'
+  for (const [days, count] of [
+    [89, 1],
+    [91, 0],
+  ]) {
+    await sql(`update demo_leads set creado_el = now() - $1::text::interval`, `${days} days`)
+    await sql('select private.tidy_leads()')
+    expect(await sql(left, 'dora@casa.es')).toHaveLength(count)
+  }
 
   await sql('update private.demos set ends_at = now()')
   await sql('select private.remove_demo(local_id) from private.demos')

@@ -8,7 +8,12 @@ import { agreeTo } from './support/waiter.ts'
 startSite({ settings: { TRIAL_PRINTERS: '0' } })
 
 async function open(address: string, size: keyof typeof sizes = 'office') {
-  const context = await browser.newContext({ viewport: sizes[size], hasTouch: size === 'handset' })
+  const context = await browser.newContext({
+    viewport: sizes[size],
+    hasTouch: size === 'handset',
+    locale: 'es-ES',
+    timezoneId: 'Europe/Madrid',
+  })
   context.setDefaultTimeout(20_000)
   await context.addInitScript(() => {
     // the drawer is opened by printing, which would wait for a person

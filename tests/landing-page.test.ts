@@ -26,6 +26,12 @@ test('without scripts it is whole: its texts are seen, and its links lead somewh
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(360)
 })
 
+test('nobody is led to Google where it is not set up', async () => {
+  const page = await visit({}, '/admin-panel/login')
+  await page.getByText('¿No tienes cuenta?').waitFor()
+  expect(await page.getByText('Google').count()).toBe(0)
+})
+
 test('a device that has worked for a restaurant is led back to it, until it is signed out', async () => {
   const office = await openOffice({ service, browser }, '', {
     id: await newRestaurant(service, 'Casa <b>Paca</b>'),

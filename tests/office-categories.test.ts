@@ -279,4 +279,9 @@ test('a price zone that is switched off stays off when it is edited; a refused s
   await isActive.click()
   await page.getByText('ya no existe').waitFor()
   await page.getByText('Sin zonas definidas').waitFor()
+
+  // the menu leads to the dishes, wherever it was left
+  for (const view of ['Empleados', 'Carta'])
+    await page.locator('nav').getByRole('link', { name: view }).first().click()
+  await page.locator('[aria-current=page]').getByText('Carta Maestra').waitFor()
 })

@@ -66,6 +66,14 @@ test('the new restaurant is that of the new account, whoever was signed in befor
   await seeInside(page, 'Casa Bea')
   expect(await ownerOf('Casa Bea')).toHaveLength(1)
 
+  // it has a restaurant, and another name makes no second one
+  await page.goto(`${service.url}/registro`)
+  await signUp(page, 'Casa Cid', 'bea@casa.mx')
+  await see(page, 'así que no hemos creado Casa Cid')
+  await press(page, 'Entrar')
+  await seeInside(page, 'Casa Bea')
+  expect(await ownerOf('Casa Cid')).toEqual([])
+
   const other = await openSignUp(context)
   await signUp(other, 'Robo', 'ana@casa.mx', 'otra cosa')
   await see(other, 'Ya hay una cuenta con este correo')

@@ -73,7 +73,7 @@ const look = (entry: ViewEntry) =>
 const link = (entry: ViewEntry, classes: string, words: unknown, leave = () => {}) => html`<a
   class="${classes} ${look(entry)}"
   data-view=${entry.key}
-  href=${addressOfView(entry.key)}
+  href=${entry.beginsAnew ? `#${entry.key}` : addressOfView(entry.key)}
   aria-current=${isOpen(entry) ? 'page' : nothing}
   @click=${() => {
     leave()

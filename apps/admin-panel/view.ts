@@ -23,6 +23,8 @@ export interface ViewEntry {
   coversAll?: true
   /** Its tabs, where the menu lists them too. */
   parts?: Record<string, string>
+  /** It opens on its first tab, wherever it was left. */
+  beginsAnew?: true
   /** How many things there wait for somebody, shown beside its name. */
   waiting?: () => number
   load: () => Promise<View>

@@ -56,6 +56,7 @@ export const views: ViewEntry[] = [
     label: 'Carta',
     sign: 'restaurant_menu',
     short: 'Carta',
+    beginsAnew: true,
     load: async () => (await import('./menu/index.ts')).menu,
   },
   {

@@ -3,7 +3,7 @@ import { deviceId } from '../shared/device-id.ts'
 import { keep, kept } from '../shared/phone-memory.ts'
 
 export const device = {
-  id: deviceId,
+  id: deviceId(),
   /** "Caja 1"; null until somebody has named it. */
   terminal: kept('terminal_id') || null,
 }

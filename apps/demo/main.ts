@@ -69,6 +69,8 @@ async function start(event: SubmitEvent) {
   localStorage.removeItem('zv_tour_done')
   // the till that is open there
   localStorage.setItem('terminal_id', 'Caja 1')
+  // as restaurants here add it, which each device does for itself
+  localStorage.setItem('zantivo_payment_methods', JSON.stringify(['Bizum']))
   const firstName = visitor ? String(known.given_name || email.split('@')[0]) : nombre
   startSession({ ...manager, nombre: firstName }, data.restaurante)
   location.assign('/admin-panel/index')
@@ -146,6 +148,9 @@ const form = () => html`<form class="flex flex-col gap-4" novalidate @submit=${s
     })}
     ${field({ name: 'telefono', label: 'Teléfono (opcional)', type: 'tel', autocomplete: 'tel' })}
   </div>
+  <p class="text-sm opacity-75">
+    Guardamos estos datos tres meses, por si podemos ayudarte. Más en <a class="link" href="/privacidad">Privacidad</a>.
+  </p>
   ${sendButton(page.visitor ? 'Entrar al panel demo' : 'Empezar demo ahora', page.busy, { meanwhile: 'Cargando...' })}
   ${
     page.knowsGoogle && !page.visitor

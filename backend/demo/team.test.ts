@@ -47,3 +47,14 @@ test('only whoever has started the service for trying gets in, until it is there
     expect(await sql('select from superadmins')).toEqual([])
   }
 })
+
+test('the reps of a demo sign with a company; elsewhere the contract says which setting is missing', async () => {
+  const contract = async (given: Parameters<typeof readSettings>[0]) => {
+    await keepSettings(db, readSettings(given))
+    const [{ content }] = await sql<{ content: string }>('select content from private.templates')
+    return content
+  }
+  expect(await contract({})).toContain('<strong>Empresa de Demostración SL</strong>')
+  for (const real of [{ DEMO: '0' }, { COMPANY_TAX_ID: 'B1' }])
+    expect(await contract(real)).toContain('[falta el ajuste COMPANY_NAME]')
+})

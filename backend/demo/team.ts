@@ -12,6 +12,17 @@ export const team = {
   rep: 'comercial@zantivo.test',
 }
 
+/** With whom the reps of a demo sign, as long as the settings name nobody. The public pages name no company that does not exist. */
+export const employerOf = ({ demo, company }: Settings): Settings['company'] =>
+  demo && !Object.values(company).some(Boolean)
+    ? {
+        COMPANY_NAME: 'Empresa de Demostración SL',
+        COMPANY_TAX_ID: 'B12345674',
+        COMPANY_ADDRESS: 'Calle de la Demostración 1, 11540 Sanlúcar de Barrameda',
+        COMPANY_EMAIL: 'hola@zantivo.test',
+      }
+    : company
+
 export const hasTrialTeam = ({ demo, siteUrl }: Settings) => demo && isOnThisMachine(siteUrl)
 
 /** The same at every start; null while they are shut out. */

@@ -1,6 +1,6 @@
 /**
- * Removes what has run out and belongs to no restaurant: sign-ins, codes, tries, what visitors have asked support, and notes of
- * work that is no longer due.
+ * Removes what has run out and belongs to no restaurant: sign-ins, codes, tries, what visitors have said of themselves and asked
+ * support, and notes of work that is no longer due.
  */
 import type { Database } from '../server/database/index.ts'
 import type { Job } from './run.ts'
@@ -15,7 +15,9 @@ export const tidying = (db: Database): Job => ({
       query(`delete from private.set_aside where again_at < now() - interval '1 day'`),
     )
     const [{ more }] = await db.withAllRights(query =>
-      query<{ more: boolean }>('select private.tidy_sign_ins() or private.tidy_support() as more'),
+      query<{ more: boolean }>(
+        'select private.tidy_sign_ins() or private.tidy_support() or private.tidy_leads() as more',
+      ),
     )
     return more
   },

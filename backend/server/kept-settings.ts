@@ -1,7 +1,7 @@
 /** Tells the database the settings that its own functions go by: who runs the service, what it costs, what its reps sign. */
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { hasTrialTeam, keepTrialTeam, team } from '../demo/team.ts'
+import { employerOf, hasTrialTeam, keepTrialTeam, team } from '../demo/team.ts'
 import type { Database } from './database/index.ts'
 import { nameCompany } from './public-pages.ts'
 import type { Settings } from './settings.ts'
@@ -18,7 +18,7 @@ export async function keepSettings(db: Database, settings: Settings) {
       [
         JSON.stringify(operators),
         JSON.stringify(settings.priceList),
-        nameCompany(contract, settings.company),
+        nameCompany(contract, employerOf(settings)),
       ],
     )
   })

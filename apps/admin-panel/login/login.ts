@@ -1,5 +1,6 @@
 /** The login screen: the owner's e-mail and password, or a Google account. */
 import { html, nothing } from 'lit-html'
+import { backendClient } from '../../shared/backend/index.ts'
 import { whomToAsk } from '../../shared/closed.ts'
 import { answerLines, sendButton, textsOf } from '../../shared/sign-in/fields.ts'
 import { googleButton } from '../../shared/sign-in/google-button.ts'
@@ -19,8 +20,7 @@ export const loginScreen = () => html`
     ${answerLines(page)}
     ${credentials()}
     ${sendButton('Iniciar sesión', page.busy)}
-    ${or}
-    ${googleButton(signInWithGoogle)}
+    ${backendClient.settings.knowsGoogle ? [or, googleButton(signInWithGoogle)] : nothing}
     <p class="-my-2 text-center text-sm">
       ¿No tienes cuenta?
       ${

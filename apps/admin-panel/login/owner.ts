@@ -73,7 +73,10 @@ async function makeRestaurant(waiting: WaitingRestaurant) {
   page.restaurant = restaurant
   // it is set up first, also on a phone, where managers otherwise begin with the tables
   sessionStorage.setItem('zv_link', addressOf('admin-panel'))
-  if (!pin_maestro) return enterAs(manager)
+  if (!pin_maestro) {
+    page.unusedName = waiting.nombre ?? ''
+    return !waiting.nombre || waiting.nombre === restaurant.nombre ? enterAs(manager) : show('known-account')
+  }
   page.masterPin = {
     title: `${restaurant.nombre} ya está en marcha`,
     digits: pin_maestro,

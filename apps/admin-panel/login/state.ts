@@ -12,6 +12,7 @@ export type Screen =
   | 'register'
   | 'creating'
   | 'master-pin'
+  | 'known-account'
   | 'lost-pin'
   | 'unconfirmed'
   | 'trouble'
@@ -32,6 +33,8 @@ export const page = {
   handedRight: null as string | null,
   /** The restaurant whose PIN pad is open, or that has just been made. */
   restaurant: null as SessionRestaurant | null,
+  /** Typed by somebody whose account has a restaurant already. */
+  unusedName: '',
   /** Shown once, to the owner for whom it has just been made. */
   masterPin: { title: '', digits: '', mailed: false },
   trouble: { title: '', lines: [] as string[], retry: (): unknown => location.reload() },

@@ -4,6 +4,7 @@ import { keyed } from 'lit-html/directives/keyed.js'
 import { frame } from '../../shared/sign-in/frame.ts'
 import { creatingScreen } from './creating.ts'
 import { forgotScreen } from './forgot.ts'
+import { knownAccountScreen } from './known-account.ts'
 import { loginScreen } from './login.ts'
 import { lostPinScreen, masterPinScreen } from './master-pin.ts'
 import { noAccountScreen } from './no-account.ts'
@@ -25,6 +26,7 @@ const screens: Record<Screen, () => unknown> = {
   register: registerScreen,
   creating: () => creatingScreen,
   'master-pin': masterPinScreen,
+  'known-account': knownAccountScreen,
   'lost-pin': lostPinScreen,
   unconfirmed: unconfirmedScreen,
   trouble: troubleScreen,

@@ -62,7 +62,7 @@ export const tours: Partial<Record<Panel, Step[]>> = {
     {
       sel: '#cobrar-mesa-btn',
       title: '💰 Paso 4 — Cuando esté listo, cobra',
-      body: 'Cuando la cocina haya terminado, cobra en efectivo, con tarjeta o por Bizum.',
+      body: 'Cuando la cocina haya terminado, cobra en efectivo o con tarjeta. Por Bizum se cobra en la caja.',
     },
     {
       title: '👨‍🍳 Ahora ve a ver la cocina',

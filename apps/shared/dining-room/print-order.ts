@@ -13,7 +13,8 @@ import { ticketsFor } from './kitchen-paper.ts'
 import { kitchenWaits, printsForKitchen, problemOf, print as send } from './printers.ts'
 
 /** A device may have several pages open, and each prints on its own. */
-const thisPage = `${deviceId} ${idempotencyKey()}`
+const page = idempotencyKey()
+const thisPage = () => `${deviceId()} ${page}`
 
 /** Orders that this page is printing, and until when each is its own. */
 const underWay = new Map<string, number>()
@@ -51,7 +52,7 @@ async function take(ids: string[], como?: Asked) {
   const ask = () =>
     backendClient.functions.invoke('take-printing', {
       comandas: ids,
-      pagina: thisPage,
+      pagina: thisPage(),
       ...(como && { como }),
     })
   const first = await ask()
@@ -95,13 +96,16 @@ async function print(orders: Rows['comandas'][], isAgain: boolean): Promise<Prin
 
 /** While a printer was out of reach, another page may have printed them, or their dishes stand otherwise: then they are taken anew. */
 async function hold(ids: string[]) {
-  const { data } = await backendClient.functions.invoke('hold-printing', { comandas: ids, pagina: thisPage })
+  const { data } = await backendClient.functions.invoke('hold-printing', {
+    comandas: ids,
+    pagina: thisPage(),
+  })
   if (data) for (const id of ids) underWay.set(id, data.es_mia ? Date.now() + heldFor : 0)
 }
 
 /** What is not stored would be printed again by another till, so it is sent until there is an answer. */
 async function note(outcome: Omit<BodyOf<'note-printing'>, 'pagina'>): Promise<BackendError | null> {
-  const { error } = await backendClient.functions.invoke('note-printing', { ...outcome, pagina: thisPage })
+  const { error } = await backendClient.functions.invoke('note-printing', { ...outcome, pagina: thisPage() })
   if (error?.code === 'network') {
     await new Promise(resolve => setTimeout(resolve, 2000))
     return note(outcome)

@@ -50,6 +50,16 @@ create table public.demo_leads (
   restaurante text,
   localidad text
 );
-comment on table public.demo_leads is 'What visitors say of themselves as their demo begins. No page reads it.';
+comment on table public.demo_leads is
+  'What visitors say of themselves as their demo begins, for three months, as the page on privacy tells them. No page reads it.';
 create index on public.demo_leads (creado_el);
 alter table public.demo_leads enable row level security;
+
+/** True while there may be more. */
+create function private.tidy_leads() returns boolean language sql set search_path = '' as $$
+  with old as (
+    delete from public.demo_leads where id in (
+      select id from public.demo_leads where creado_el < now() - interval '90 days' limit 1000)
+    returning 1
+  ) select count(*) = 1000 from old
+$$;
