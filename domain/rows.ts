@@ -2568,12 +2568,14 @@ export interface Functions {
     answer: {
       categorias: boolean
       productos: boolean
+      sirve_mesas: boolean
       salones: boolean
       mesas: boolean
       impresoras: boolean
       impresora: boolean
       camareros: boolean
       camareros_con_pin: boolean
+      nif: boolean
       caja_abierta: boolean
       pedidos: boolean
     }[]

@@ -110,6 +110,11 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   await elsewhere.goto(`${ana.url()}&payment_success=true&session_id=${session_id}`)
   await elsewhere.getByRole('button', { name: 'Descargar Ticket' }).waitFor()
   expect(elsewhere.url()).toBe(ana.url())
+  // and the invoice, once the restaurant can issue one
+  expect(await elsewhere.getByText('Solicitar Factura').count()).toBe(0)
+  await sql(`update locales set nif_fiscal = 'B12345674' where id = $1::text::uuid`, restaurant)
+  await ana.reload()
+  await ana.getByRole('link', { name: 'Solicitar Factura' }).waitFor()
 
   // what makes the ticket does not come in a dead spot, and does once the network is back
   await ana.context().setOffline(true)

@@ -59,7 +59,7 @@ async function signUp() {
 
 test('an owner who knows nothing gets from the account to the first paid bill', async () => {
   const { phone, pin } = await signUp()
-  await see(phone, '0/5')
+  await see(phone, '0/7')
   await go(phone, /Crear tu carta/)
   await press(phone, 'Crear la primera categoría')
   await phone.getByPlaceholder('Escribe el nombre').fill('Entrantes')
@@ -84,7 +84,7 @@ test('an owner who knows nothing gets from the account to the first paid bill', 
   await office.getByRole('group', { name: 'Mesa 1' }).waitFor()
   await press(office, '+ Mesa')
   await office.getByRole('group', { name: 'Mesa 2' }).waitFor()
-  await see(phone, '2/5')
+  await see(phone, '2/7')
 
   await go(office, 'Siguiente: Añadir a tu equipo')
   await press(office, 'Añadir primer empleado')
@@ -104,7 +104,11 @@ test('an owner who knows nothing gets from the account to the first paid bill', 
     expect.stringContaining('LA CAJA ESTÁ CERRADA'),
   ])
 
-  await go(office, 'Siguiente: Hacer una venta')
+  await go(office, 'Siguiente: Poner tus datos fiscales')
+  await press(office, 'Configurar datos fiscales')
+  await office.getByRole('dialog').getByLabel('NIF / CIF').fill('B12345674')
+  await press(office, 'Guardar datos')
+  await go(office, 'Siguiente: Abrir la caja')
   await press(office, 'Guardar configuración')
   await agreeTo(office, () => press(office, /^Mesa 1,/))
   await press(office, 'Confirmar Apertura')
@@ -114,7 +118,7 @@ test('an owner who knows nothing gets from the account to the first paid bill', 
   await press(waiter, 'Añadir Croquetas')
   await press(waiter, /Pulsa para revisar pedido/)
   await press(waiter, 'ENVIAR COMANDA')
-  await see(phone, '4/5')
+  await see(phone, '6/7')
   await press(phone, /cambiar de panel/)
   await go(phone, 'Cocina KDS')
   // by a key: on a busy machine a tap may last as long as a long press, which means something else

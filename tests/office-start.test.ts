@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { BackendClient } from '../apps/shared/backend/index.ts'
 import { sizes } from './support/browser.ts'
-import { newAccount, newRestaurant, openOffice, password } from './support/office.ts'
+import { newAccount, newRestaurant, openAsOwner, openOffice, password } from './support/office.ts'
 import { enterPin } from './support/pin.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { loseNextAnswer } from './support/waiter.ts'
@@ -211,27 +211,50 @@ test('the welcome ticks what the restaurant has, until all is done', async () =>
     await page.reload()
     for (const line of lines) await welcome.getByText(line).waitFor()
   }
-  await shows('0/5', 'Añade platos y categorías', 'Crea salones y mesas')
+  await shows('0/6', 'Añade platos y categorías', 'Crea salones y mesas')
   await sql(`insert into categorias (local_id, nombre) values ($1::text::uuid, 'Tapas')`, id)
   await sql(`insert into employees (local_id, nombre, rol) values ($1::text::uuid, 'Eva', 'Camarero')`, id)
-  await shows('0/5', 'faltan los platos', 'Falta el PIN')
+  await shows('0/6', 'faltan los platos', 'Falta el PIN')
   await sql(`insert into productos (local_id, nombre) values ($1::text::uuid, 'Pulpo')`, id)
   await sql(`update employees set pin = '2468' where local_id = $1::text::uuid`, id)
   await sql(`insert into mesas (local_id, numero_mesa) values ($1::text::uuid, '1')`, id)
-  await shows('3/5')
+  await shows('3/6')
   await welcome.getByRole('link', { name: 'Conectar impresora' }).click()
   await page.waitForURL('**#printers')
   await page.goBack()
   // with an address alone it prints nothing
   await sql(`update locales set config_impresoras = '{"kitchen":"10.0.0.5"}' where id = $1::text::uuid`, id)
-  await shows('3/5', 'falta su modo ePOS')
+  await shows('3/6', 'falta su modo ePOS')
   await welcome.getByRole('link', { name: 'Conectar impresora' }).click()
   await page.getByRole('button', { name: 'Activar modo ePOS' }).click()
   await page.getByText('Impresora Cocina Gral.: modo ePOS activado').waitFor()
   await page.goBack()
-  await shows('4/5')
+  await shows('4/6')
   await sql(`insert into comandas (local_id, tipo) values ($1::text::uuid, 'Mesa')`, id)
   await page.reload()
   await page.getByRole('heading', { name: 'Dashboard General' }).waitFor()
   await welcome.waitFor({ state: 'detached' })
+})
+
+test('the welcome of a food truck has no tables in it; its owner sets the tax data and opens the till before the first sale', async () => {
+  const id = await newRestaurant(service, 'Casa Rodante')
+  await sql(`update locales set config_servicio = '{"salon": false}' where id = $1::text::uuid`, id)
+  const page = await openAsOwner({ service, browser }, '', { id })
+  const welcome = page.locator('#zv-onboarding')
+  await see(page, '0/5')
+  expect(await welcome.locator('li b').allTextContents()).toEqual([
+    'Crear tu carta',
+    'Conectar impresora',
+    'Poner tus datos fiscales',
+    'Abrir la caja',
+    'Hacer una venta',
+  ])
+  await welcome.getByRole('link', { name: 'Poner tus datos fiscales' }).click()
+  await press(page, 'Configurar datos fiscales')
+  await page.getByRole('dialog').getByLabel('NIF / CIF').fill('B12345674')
+  await press(page, 'Guardar datos')
+  await page.getByRole('link', { name: 'Siguiente: Crear tu carta' }).waitFor()
+  await sql(`insert into apertura_caja (local_id, fondo_caja) values ($1::text::uuid, 100)`, id)
+  await menu(page).filter({ hasText: 'Dashboard' }).click()
+  await see(page, '2/5')
 })

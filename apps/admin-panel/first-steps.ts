@@ -56,17 +56,11 @@ function follow() {
     .join(status => status === 'SUBSCRIBED' && loadFirstSteps())
 }
 
+/** In the order in which a first evening needs them. */
 export function firstSteps(): Step[] {
   if (!progress) return []
   const has = progress
-  return [
-    {
-      title: 'Crear tu carta',
-      sign: 'restaurant_menu',
-      href: '#menu',
-      isDone: has.productos,
-      line: has.categorias ? 'Ya hay categorías: faltan los platos' : 'Añade platos y categorías',
-    },
+  const floor: Step[] = [
     {
       title: 'Configurar mesas',
       sign: 'table_restaurant',
@@ -83,6 +77,23 @@ export function firstSteps(): Step[] {
         ? 'Falta el PIN de quien toma los pedidos'
         : 'Un camarero con su PIN toma los pedidos',
     },
+  ]
+  const taxData: Step = {
+    title: 'Poner tus datos fiscales',
+    sign: 'receipt_long',
+    href: '#settings',
+    isDone: has.nif,
+    line: 'Sin ellos no hay tickets fiscales ni facturas',
+  }
+  return [
+    {
+      title: 'Crear tu carta',
+      sign: 'restaurant_menu',
+      href: '#menu',
+      isDone: has.productos,
+      line: has.categorias ? 'Ya hay categorías: faltan los platos' : 'Añade platos y categorías',
+    },
+    ...(has.sirve_mesas ? floor : []),
     {
       title: 'Conectar impresora',
       sign: 'print',
@@ -94,12 +105,22 @@ export function firstSteps(): Step[] {
           : 'Imprime tickets y comandas',
       isOptional: true,
     },
+    // nobody else can set them
+    ...(page.isOwnersAccount ? [taxData] : []),
+    {
+      title: 'Abrir la caja',
+      sign: 'lock_open',
+      href: '/cashier-panel/index',
+      // it is closed again after each shift
+      isDone: has.caja_abierta || has.pedidos,
+      line: 'Cuenta el efectivo con que empiezas',
+    },
     {
       title: 'Hacer una venta',
       sign: 'point_of_sale',
       href: '/cashier-panel/index',
       isDone: has.pedidos,
-      line: has.caja_abierta ? 'Prueba el TPV' : 'Abre la caja y prueba el TPV',
+      line: 'Prueba el TPV',
     },
   ]
 }

@@ -83,7 +83,13 @@ export function ticketDesign() {
             ? undefined
             : 'Todavía no hay logo: súbelo en el perfil del restaurante.',
         })}
-        ${toggle(form, 'show_qr', { label: 'Incluir QR' })}
+        ${toggle(form, 'show_qr', {
+          label: 'Incluir QR',
+          hint:
+            restaurant.row?.nif_fiscal || restaurant.row?.cif_nif
+              ? undefined
+              : 'Sale en cuanto haya un NIF: sin él no se hacen facturas.',
+        })}
         ${saveButton(form, {
           label: 'Guardar Diseno',
           doing: 'GUARDANDO...',

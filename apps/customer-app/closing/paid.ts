@@ -109,7 +109,7 @@ function tickets({ tickets, vendedor }: Farewell) {
       <button class="btn btn-primary btn-lg" @click=${download}>
         ${busyLabel(ticket, html`${icon('download')}Descargar Ticket`, 'Preparando...')}
       </button>
-      ${invoiceButton(ticket)}`
+      ${vendedor.datos_fiscales.nif ? invoiceButton(ticket) : nothing}`
   })
 }
 

@@ -51,8 +51,13 @@ comment on table private.invoice_links is
 comment on column private.invoice_links.sale is
   'A payment, or an order that is taken along. Receipts of earlier versions say the id of a sale itself, or of an order at its table.';
 
+/** Null as long as the restaurant has no tax id: it can issue no invoice. */
 create function private.invoice_link(sale uuid) returns uuid language sql set search_path = '' as $$
-  insert into private.invoice_links as known (sale) values (invoice_link.sale)
+  insert into private.invoice_links as known (sale)
+  select invoice_link.sale from public.locales l
+  where private.issuing_id(l) <> '' and id = coalesce(
+    (select local_id from public.pagos p where p.id = invoice_link.sale),
+    (select local_id from public.comandas o where o.id = invoice_link.sale))
   on conflict (sale) do update set sale = known.sale returning link
 $$;
 

@@ -59,11 +59,13 @@ const behindLink = (link: string | null) =>
     Functions['get_comanda_para_factura']['answer']
   >
 const behind = async (sale: string | null) => behindLink(await linkOf(sale))
-const ask = async (sale: string | null, name = 'Empresa Ñ, S.L.', email = '') =>
+const ask = async (sale: string | null, ...customer: [name?: string, email?: string]) =>
+  askWith(await linkOf(sale), ...customer)
+const askWith = (link: string | null, name = 'Empresa Ñ, S.L.', email = '') =>
   call(
     'crear_factura_cliente',
     {
-      p_comanda_id: await linkOf(sale),
+      p_comanda_id: link,
       p_cliente_nif: ' B87654323 ',
       p_cliente_nombre: name,
       p_cliente_email: email,
@@ -222,8 +224,11 @@ test('a restaurant without a tax id issues none, and nobody gets one without say
   const { comanda_id } = await payAll(await aTable(11))
   await expect(ask(comanda_id, ' \u202e\n')).rejects.toThrow('son obligatorios')
   await expect(ask(comanda_id, 'Ana', 'ana@casa.es, eva@casa.es')).rejects.toThrow('El email no es correcto')
+  const printed = await linkOf(comanda_id)
   await sql('update locales set nif_fiscal = null where id = $here')
-  await expect(ask(comanda_id)).rejects.toThrow('le falta su NIF')
+  await expect(askWith(printed)).rejects.toThrow('le falta su NIF')
+  // its receipts promise none
+  expect(await linkOf(comanda_id)).toBeNull()
 })
 
 test('only the receipt leads to the invoice, not an id that cooks and other phones read', async () => {
