@@ -1,9 +1,10 @@
 /** The door of the operators' console. */
 import { expect, test } from 'vitest'
+import { aRestaurant } from './support/callers.ts'
 import { openConsole, operator } from './support/console.ts'
 import { mails } from './support/mail.ts'
 import { newAccount, password } from './support/office.ts'
-import { browser, service, startSite } from './support/site.ts'
+import { browser, db, service, startSite } from './support/site.ts'
 
 startSite({ settings: { OPERATORS: operator } })
 
@@ -58,6 +59,11 @@ test('whoever signs out of the console is out in all tabs and with every token',
   const another = await page.context().newPage()
   await another.goto(`${service.url}/superadmin-panel/login`)
   await another.getByRole('heading', { name: 'Dashboard' }).waitFor()
+  await aRestaurant(db)
+  await page.reload()
+  await page.getByRole('button', { name: 'Entrar', exact: true }).click()
+  const [office] = await Promise.all([page.waitForEvent('popup'), page.locator('#zv-confirm-ok').click()])
+  await office.getByText('[SUPERADMIN] Casa Paca').waitFor()
   const elsewhere = await openConsole({ service, browser }, 'restaurantes')
   const token = await elsewhere.evaluate(
     () => JSON.parse(localStorage.getItem('zantivo-auth-token') ?? '').access_token,
@@ -73,4 +79,5 @@ test('whoever signs out of the console is out in all tabs and with every token',
   await page.waitForURL('**/superadmin-panel/login')
   expect(await whoAmI()).toBe(401)
   await another.waitForURL('**/superadmin-panel/login')
+  await office.waitForURL('**/admin-panel/login')
 })

@@ -44,7 +44,8 @@ test('nobody shuts the others out of a demo that is there for all; whoever tries
   ])
     expect(refused).toMatchObject({ status: 403, body: { message: expect.stringContaining('es de todos') } })
   expect(await entersWith(pins.master)).toBe(true)
-  expect(await signIn()).toBeDefined()
+  await ask('/auth/sign-out-everywhere', {}, await signIn())
+  expect((await ask('/rest/rpc/cuenta_suspendida', {}, token)).status).toBe(200)
 
   await openAt('http://localhost:3000')
   expect((await changePassword(token)).status).toBe(200)

@@ -134,10 +134,14 @@ begin
 end $$;
 
 /** All who try the demo on a site for others are this account, and none of them shuts the others out. */
+create function private.is_shared(account uuid) returns boolean language sql stable set search_path = '' as $$
+  select exists (select from private.keys where name = 'shared account' and value = account::text)
+$$;
+
 create function private.must_be_own_account(account uuid) returns void
   language plpgsql stable set search_path = '' as $$
 begin
-  if exists (select from private.keys where name = 'shared account' and value = account::text) then
+  if private.is_shared(account) then
     raise insufficient_privilege using
       message = 'La demostración es de todos: su contraseña y su PIN maestro no se cambian. Crea tu cuenta gratis.';
   end if;

@@ -46,7 +46,8 @@ export default async function signIn(app: FastifyInstance, { ground }: { ground:
     await ground.db.withAllRights(query =>
       query(
         `delete from private.sign_ins s using private.sign_ins mine
-         where mine.id = $1::text::uuid and (s.id = mine.id or s.account_id = mine.account_id)`,
+         where mine.id = $1::text::uuid
+           and (s.id = mine.id or s.account_id = mine.account_id and not private.is_shared(mine.account_id))`,
         [session ?? null],
       ),
     )
