@@ -35,6 +35,10 @@ export const newReview = (lines: InvoiceLine[], isTrial: boolean): Review => ({
   isTrial,
 })
 
+/** A price below nothing is a slip of the finger: whose it is. */
+export const wronglyPriced = ({ rows }: Review) =>
+  rows.find(({ typed }) => unitPriceIn(typed ?? '') < 0)?.line.name
+
 export const reviewed = ({ rows }: Review): ReviewedLine[] =>
   rows.map(({ typed, ...row }) => ({ ...row, price: Math.max(0, unitPriceIn(typed ?? '') || 0) }))
 

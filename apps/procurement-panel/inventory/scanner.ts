@@ -15,7 +15,7 @@ import {
   openDialog,
 } from '../../shared/kit/index.ts'
 import { ingredients, page } from '../data.ts'
-import { newReview, type Review, reviewed, reviewTable } from './review.ts'
+import { newReview, type Review, reviewed, reviewTable, wronglyPriced } from './review.ts'
 
 const steps = [
   '· Digitalizando contenido...',
@@ -132,6 +132,8 @@ const noKey = 'No has configurado tu API Key en el panel de Ajustes IA.'
 const confirmInvoiceData = () =>
   once('invoice-import', async () => {
     if (scan.state !== 'review') return
+    const wrong = wronglyPriced(scan.review)
+    if (wrong) return alert(`Escribe un precio para "${wrong}".`)
     await ingredients.load()
     const failure =
       ingredients.failure || (await store(importOf(reviewed(scan.review), ingredients.rows ?? [])))

@@ -89,6 +89,8 @@ export const totals = () =>
 export const saveRecipe = () =>
   once(editor, async () => {
     const { form, lines } = editor
+    const wrong = lines.find(({ typed }) => numberIn(typed) < 0)
+    if (wrong) return alert(`Escribe una cantidad para "${wrong.ingredient.nombre}".`)
     if (!areRight(form) || !(await storeUploads(form))) return
     const { nombre, categoria, raciones, dificultad, tiempo, pasos, imagen_url } = form.values
     const sent = written()
