@@ -3588,6 +3588,7 @@ export const schemaFiles = [
   'changes/030_place_of_an_address.sql',
   'changes/031_terms_of_sales_reps.sql',
   'changes/032_countries.sql',
+  'changes/033_references.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',

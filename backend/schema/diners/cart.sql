@@ -19,6 +19,7 @@ comment on table public.carrito_compartido is
 create index on public.carrito_compartido (sesion_id, created_at);
 create index on public.carrito_compartido (mesa_id);
 create index on public.carrito_compartido (comensal_id);
+create index on public.carrito_compartido (local_id);
 
 alter table public.carrito_compartido enable row level security;
 grant select (id, local_id, mesa_id, sesion_id, comensal_id, cantidad, item_data, created_at) on public.carrito_compartido

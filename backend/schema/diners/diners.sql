@@ -18,6 +18,7 @@ create table public.comensales (
 comment on table public.comensales is 'A diner of a seating.';
 create unique index one_diner_a_phone on public.comensales (sesion_id, device_id);
 create index on public.comensales (cliente_id) where cliente_id is not null;
+create index on public.comensales (local_id);
 
 alter table public.comensales enable row level security;
 -- whoever names a phone's `device_id` is that guest, and gets the invoice

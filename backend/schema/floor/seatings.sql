@@ -17,6 +17,7 @@ comment on column public.mesa_sesiones.pagada_el is
   'When the guests had paid all on their own phones, while something was still to come to them.';
 create index on public.mesa_sesiones (mesa_id, creado_el desc);
 create index on public.mesa_sesiones (local_id) where estado in ('activa', 'pago_colectivo');
+create index on public.mesa_sesiones (local_id);
 create unique index one_live_seating on public.mesa_sesiones (mesa_id) where estado in ('activa', 'pago_colectivo');
 alter table public.mesas add foreign key (sesion_actual_id) references public.mesa_sesiones on delete set null;
 create index on public.mesas (sesion_actual_id);

@@ -59,6 +59,7 @@ create table public.pedidos_lineas (
 );
 create index on public.pedidos_lineas (pedido_id, creado_el);
 create index on public.pedidos_lineas (local_id) where es_recurrente;
+create index on public.pedidos_lineas (local_id);
 create index on public.pedidos_lineas (ingrediente_id);
 create index on public.pedidos_lineas (proveedor_id);
 

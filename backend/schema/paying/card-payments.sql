@@ -43,6 +43,10 @@ create index on public.pending_table_payments (local_id) where estado = 'pendien
 create index on public.pending_table_payments (mesa_id) where estado = 'pendiente';
 create index on public.pending_table_payments (preguntar_el) where preguntar_el is not null;
 create index on public.pending_table_payments (pago_id);
+create index on public.pending_table_payments (local_id);
+create index on public.pending_table_payments (mesa_id);
+create index on public.pending_table_payments (comensal_id);
+create index on public.pending_table_payments (cliente_id) where cliente_id is not null;
 create index on public.pending_table_payments (creado_el) where pedido is not null and pago_id is null;
 create index customers_to_tell on public.pending_table_payments (creado_el)
   where not avisado and pedido is not null and estado not in ('pendiente', 'caducado');

@@ -26,6 +26,9 @@ comment on column public.cobros_datafono.estado is
 create index on public.cobros_datafono (local_id) where estado = 'por_devolver';
 create index on public.cobros_datafono (creado_el) where estado in ('pendiente', 'descartado');
 create unique index one_card_at_a_table on public.cobros_datafono (mesa_id) where estado = 'pendiente';
+create index on public.cobros_datafono (local_id);
+create index on public.cobros_datafono (mesa_id);
+create index on public.cobros_datafono (pago_id);
 
 alter table public.cobros_datafono enable row level security;
 grant select on public.cobros_datafono to zantivo_account, zantivo_staff;

@@ -73,6 +73,7 @@ create index on public.pagos (devuelto_apertura_id);
 create index on public.pagos (mesa_id, creado_el desc);
 create index on public.pagos (mesa_sesion_id);
 create index on public.pagos (socio_id) where socio_id is not null;
+create index on public.pagos (ticket_fiscal_id) where ticket_fiscal_id is not null;
 create index ticket_numbers on public.pagos (local_id, private.end_of_number(numero_ticket));
 create unique index one_whole_payment on public.pagos (comanda_id)
   where tipo_pago = 'completo' and estado = 'confirmado';

@@ -20,6 +20,7 @@ create table public.comercial_ventas (
 comment on table public.comercial_ventas is 'A restaurant''s first sale says who its rep is.';
 create unique index one_rep on public.comercial_ventas (local_id) where not es_renovacion;
 create index on public.comercial_ventas (comercial_id);
+create index on public.comercial_ventas (local_id);
 alter table public.comercial_ventas enable row level security;
 grant select, delete on public.comercial_ventas to zantivo_account;
 create policy "operators see and end them" on public.comercial_ventas to zantivo_account

@@ -126,6 +126,7 @@ create table public.retiradas_caja (
 );
 comment on table public.retiradas_caja is 'Cash taken out of an open till.';
 create index on public.retiradas_caja (apertura_id);
+create index on public.retiradas_caja (local_id);
 
 alter table public.retiradas_caja enable row level security;
 grant select, insert (id, local_id, apertura_id, importe, motivo) on public.retiradas_caja to zantivo_account, zantivo_staff;
