@@ -43,6 +43,10 @@ export const getCosteEscandallo = (lines: CostLine[]) =>
 /** One batch of what is made in advance. */
 export const getCosteRecetaComponente = getCosteEscandallo
 
+/** Prices have moved since its total was stored, with which dishes are reckoned; `cost` is what it costs today. */
+export const isOutdated = ({ coste_total_calculado }: Component, cost: number) =>
+  Math.abs(cost - coste_total_calculado) > 0.000_05
+
 interface Dish {
   precio_base: number
   receta_raciones: number | null

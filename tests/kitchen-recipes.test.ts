@@ -199,6 +199,8 @@ test('a price rise reaches the dish once its sauce is saved, on the owner’s de
   const desk = await openOffice({ service, browser }, '#cocina', { id: restaurant })
   await desk.getByRole('button', { name: /^Bacalao al pilpil Coste antiguo/ }).click()
   await desk.getByText('Con el coste antiguo, hasta que la cocina las guarde').waitFor()
+  await desk.goto(`${service.url}/procurement-panel/inventory`)
+  await desk.getByText('hasta que la cocina las guarde en su «Recetario»: Pilpil.').waitFor()
   await press('Recetario')
   await expect.poll(() => figure('Coste total').textContent()).toBe('6.000€')
   await page.getByRole('button', { name: /^Pilpil Coste antiguo/ }).waitFor()
@@ -211,7 +213,7 @@ test('a price rise reaches the dish once its sauce is saved, on the owner’s de
   await page.getByRole('dialog').last().getByRole('button', { name: 'Eliminar' }).click()
   await page.getByText('hay platos que la usan').waitFor()
 
-  await desk.reload()
+  await desk.goto(`${service.url}/admin-panel/index#cocina`)
   await desk.getByRole('button', { name: /^Bacalao al pilpil/ }).click()
   // the oil in the dish itself costs 1.50 a serving now
   await expect.poll(() => figure('Coste', desk).textContent()).toBe('8.50€')

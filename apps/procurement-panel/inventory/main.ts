@@ -9,6 +9,7 @@ import { type Ingredient, ingredients, stockOf } from '../data.ts'
 import { heading } from '../frame.ts'
 import { ingredientHandlers, openIngredient } from '../ingredient.ts'
 import { initProcurementPage } from '../start.ts'
+import { loadComponents, oldCosts } from './old-costs.ts'
 import { openInvoiceScanner, scannerHandlers } from './scanner.ts'
 
 const openNewIngredientModal = (name?: string) => openIngredient(name)
@@ -23,6 +24,7 @@ function inventory() {
         <button class="btn bg-base-100" @click=${openInvoiceScanner}>${icon('document_scanner')} Subir Factura AI</button>
       </div>`,
     )}
+    ${oldCosts()}
     <div class="mb-4">${searchField(ingredients, 'Buscar ingrediente o proveedor...', { look: 'w-full sm:max-w-96' })}</div>
     <div id="inventory-body">
       ${tableView(ingredients, {
@@ -91,4 +93,4 @@ publish({
   openInvoiceScanner,
   ...scannerHandlers,
 })
-initProcurementPage(inventory)
+initProcurementPage(inventory).then(loadComponents)

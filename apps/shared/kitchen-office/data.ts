@@ -4,6 +4,7 @@ import {
   costPerServing,
   getCosteLineaEscandallo,
   getCosteRecetaComponente,
+  isOutdated,
   marginOf,
   salePrice,
 } from '../../../domain/costing.ts'
@@ -132,5 +133,4 @@ export const dishesWith = (component: Component) =>
   office.dishes.filter(({ id }) => linesOfDish(id).some(({ receta }) => receta?.id === component.id))
 
 /** Prices have moved since it was saved: the dishes with it cost what it cost then. */
-export const hasMoved = ({ id, coste_total_calculado }: Component) =>
-  Math.abs(costOfComponent(id) - coste_total_calculado) > 0.000_05
+export const hasMoved = (component: Component) => isOutdated(component, costOfComponent(component.id))

@@ -1,5 +1,6 @@
 /** What a batch is made of and costs, and what one unit of it costs. */
 import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { costPerYield } from '../../../../domain/costing.ts'
 import { backendClient } from '../../backend/index.ts'
 import { formatCost, formatPrice } from '../../currency.ts'
@@ -38,14 +39,17 @@ export function componentSheet(component: Component) {
     ${
       lines.length
         ? html`<ul class="divide-y divide-base-300">
-            ${lines.map(line =>
-              costLine({
-                name: line.ingrediente?.nombre ?? '—',
-                tag: line.ingrediente ? wasteTag(line.ingrediente) : nothing,
-                sum: line.ingrediente && ingredientSum(line.cantidad_necesaria, line.ingrediente),
-                cost: line.cost,
-                remove: () => removeIngredienteFromReceta(line.id),
-              }),
+            ${repeat(
+              lines,
+              line => line.id,
+              line =>
+                costLine({
+                  name: line.ingrediente?.nombre ?? '—',
+                  tag: line.ingrediente ? wasteTag(line.ingrediente) : nothing,
+                  sum: line.ingrediente && ingredientSum(line.cantidad_necesaria, line.ingrediente),
+                  cost: line.cost,
+                  remove: () => removeIngredienteFromReceta(line.id),
+                }),
             )}
           </ul>`
         : html`<p class="py-4 opacity-80">Sin ingredientes todavía. Añádelos abajo.</p>`

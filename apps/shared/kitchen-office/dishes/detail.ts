@@ -55,7 +55,7 @@ function figures(dish: Dish) {
     weight && `Se vende por ${weight}: una ración de la receta es ese peso.`,
     servings > 1 &&
       lines.length &&
-      `Por ración. La receta entera es de ${servings} raciones y cuesta ${formatPrice(cost * servings)}.`,
+      `${weight ? '' : 'Por ración. '}La receta entera es de ${servings} raciones y cuesta ${formatPrice(cost * servings)}.`,
   ].filter(Boolean)
   return html`<dl class="grid grid-cols-3 gap-2 sm:gap-3">
     ${figure(`Coste${each}`, formatPrice(cost))} ${figure(`Venta${each}`, formatPrice(price))}

@@ -1,5 +1,6 @@
 /** Of what a dish is made and what each part of it costs; lines are added and taken away here. */
 import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { costPerYield } from '../../../../domain/costing.ts'
 import { formatCost } from '../../currency.ts'
 import { icon } from '../../icon.ts'
@@ -16,7 +17,7 @@ export function costingSheet(dish: Dish) {
     ${outdatedNote(figuresOf(dish).outdated)}
     ${
       lines.length
-        ? html`<ul class="divide-y divide-base-300">${lines.map(entry)}</ul>`
+        ? html`<ul class="divide-y divide-base-300">${repeat(lines, line => line.id, entry)}</ul>`
         : html`<p class="py-4 opacity-80">${office.host?.words.noLines}</p>`
     }
     ${lineForm(dish.id, buildEscIngOptions(), (...line) => addIngredienteToEscandallo(dish, ...line))}

@@ -1,5 +1,6 @@
 /** Who delivers to the kitchen: their phones, their days, and what to know about them. */
 import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import type { Supplier } from '../../../../domain/purchasing.ts'
 import { backendClient } from '../../backend/index.ts'
 import { redraw } from '../../draw.ts'
@@ -41,7 +42,7 @@ export async function openProveedoresModal() {
     close: () => close(),
     size: 'large',
     body: buying.suppliers.length
-      ? html`<ul class="divide-y divide-base-300">${buying.suppliers.map(entry)}</ul>`
+      ? html`<ul class="divide-y divide-base-300">${repeat(buying.suppliers, one => one.id, entry)}</ul>`
       : html`<p class="py-10 text-center text-lg">${buying.how.words.noSuppliers}</p>`,
     actions: html`<button class="btn btn-primary btn-lg" @click=${() => openEditProveedor()}>${icon('add')} Nuevo</button>`,
   }))
