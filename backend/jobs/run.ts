@@ -116,11 +116,13 @@ export function runJobs(db: Database, jobs: (DatabaseJob | Job)[]) {
     db.withAllRights(query => query<Row>(sql, values), turns.urgent)
 
   const running = jobs.map(job => repeat('task' in job ? inDatabase(db, job) : job))
+  let closed: Promise<unknown> | undefined
   return {
     /** What has begun is ended first: nobody would know what became of a mail that is with its server. */
     async close() {
       closing.abort()
-      await Promise.race([Promise.all(running), pause(8000, undefined, { ref: false })])
+      closed ??= Promise.race([Promise.all(running), pause(8000, undefined, { ref: false })])
+      await closed
     },
   }
 }

@@ -95,5 +95,8 @@ function placeOfProcesses() {
 
 function startOf(pid) {
   // the program's own name, in brackets, may hold anything
-  return read(`/proc/${pid}/stat`).split(') ').at(-1)?.split(' ')[19] || unknown
+  const told = read(`/proc/${pid}/stat`).split(') ').at(-1).split(' ')
+  // a zombie: it has ended, and its parent has not asked how
+  if (told[0] === 'Z') return unknown
+  return told[19] || unknown
 }

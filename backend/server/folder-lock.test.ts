@@ -1,3 +1,5 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -28,6 +30,23 @@ test('a dead process leaves it to the next, also when its number belongs to anot
   // a process of this number runs, but it was started at another time
   writeFileSync(file, [place, pid, Number(start) - 1, id].join(' '))
   expect(await lockFolder(folder, { patience: 60 })).not.toBeNull()
+})
+
+test('a process that was killed and never collected by its parent is dead, too', async () => {
+  const unlock = await lockFolder(folder)
+  const [place] = readFileSync(file, 'utf8').split(' ')
+  unlock?.()
+  // the shell's place is taken by a program that collects nobody
+  const parent = spawn('sh', ['-c', 'sleep 0.2 & echo $!; exec sleep 60'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
+  const [pid] = String((await once(parent.stdout, 'data'))[0]).split('\n')
+  const stat = () => readFileSync(`/proc/${pid}/stat`, 'utf8').split(' ')
+  writeFileSync(file, [place, pid, stat()[21], 'killed'].join(' '))
+  expect(await lockFolder(folder)).toBeNull()
+  await expect.poll(() => stat()[2]).toBe('Z')
+  expect(await lockFolder(folder)).not.toBeNull()
+  parent.kill()
 })
 
 test('in another container it is alive as long as it signs', async () => {

@@ -2,15 +2,16 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { employerOf, hasTrialTeam, keepTrialTeam, team } from '../demo/team.ts'
-import type { Database } from './database/index.ts'
+import type { Database, Query } from './database/index.ts'
 import { nameCompany } from './public-pages.ts'
-import type { Settings } from './settings.ts'
+import { type Settings, SettingsError } from './settings.ts'
 
 export async function keepSettings(db: Database, settings: Settings) {
   const isTried = hasTrialTeam(settings)
   const operators = [...settings.operators, ...(isTried ? [team.operator] : [])]
   const contract = await readFile(join(import.meta.dirname, 'rep-contract.html'), 'utf8')
   return db.withAllRights(async query => {
+    await refuseImpossible(query, settings.company.COMPANY_TAX_ID)
     await keepTrialTeam(query, isTried)
     await query(
       `select private.keep_operators(array(select jsonb_array_elements_text($1::text::jsonb))),
@@ -22,4 +23,11 @@ export async function keepSettings(db: Database, settings: Settings) {
       ],
     )
   })
+}
+
+async function refuseImpossible(query: Query, taxId: string) {
+  // a Chilean company's may look like a Spanish person's
+  if (/-K$/i.test(taxId)) return
+  const [{ wrong }] = await query('select private.is_impossible_nif($1) as wrong', [taxId])
+  if (wrong) throw new SettingsError(`COMPANY_TAX_ID: «${taxId}» no existe. Revisa sus números y su letra.`)
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { asLogged } from './log.ts'
+import { SettingsError } from './settings.ts'
 
 test.each([
   ['RCPT TO:<eva.mar+club@correo.example.es> 550', 'RCPT TO:<***> 550'],
@@ -12,6 +13,11 @@ test.each([
   ['11111111-1111-4111-8111-111111111111', '11111111-1111-4111-8111-111111111111'],
 ])('%s', (said, written) => {
   expect(asLogged([said])).toBe(written)
+})
+
+test('a wrong setting is told as it stands there', () => {
+  const error = new SettingsError('OPERATORS: «ana@casa@es» no es un correo.')
+  expect(asLogged(['Zantivo no arranca.', error])).toBe(`Zantivo no arranca. ${error.message}`)
 })
 
 test('an error is one line, which says where and why, and repeats no rows', () => {

@@ -1,6 +1,7 @@
 /** What goes wrong is one line in the log each, with its time and without the addresses of people. */
 import { join } from 'node:path'
 import { inspect } from 'node:util'
+import { SettingsError } from './settings.ts'
 
 /** From here on all that the backend, its libraries and Node say to be wrong is written so. */
 export function keepLog() {
@@ -10,13 +11,12 @@ export function keepLog() {
   process.removeAllListeners('warning').on('warning', warning => console.warn(warning))
 }
 
+/** What is wrong with a setting is told to whoever has written it, with the address that stands there. */
 export const asLogged = (said: unknown[]) =>
-  withoutPeople(
-    said
-      .map(asText)
-      .join(' ')
-      .replace(/\s*\n\s*/g, ' · '),
-  )
+  said
+    .map(thing => (thing instanceof SettingsError ? thing.message : withoutPeople(asText(thing))))
+    .join(' ')
+    .replace(/\s*\n\s*/g, ' · ')
 
 const project = join(import.meta.dirname, '../..')
 

@@ -30,10 +30,9 @@ try {
   })
   // from here on nothing that happens to the database ends the process
   console.log(await whereEverythingIs(service))
-  void mailProblem(settings).then(problem => problem && console.warn(problem))
+  void mailProblem(settings).then(problem => problem && console.warn(new SettingsError(problem)))
 } catch (error) {
-  const isClear = error instanceof SettingsError || error instanceof RequestError
-  console.error('Zantivo no arranca.', isClear ? error.message : error)
+  console.error('Zantivo no arranca.', error instanceof RequestError ? error.message : error)
   await stop(1)
 }
 

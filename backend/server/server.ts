@@ -27,6 +27,7 @@ import rows from './rows/index.ts'
 import { type Settings, SettingsError } from './settings.ts'
 import signIn from './sign-in/index.ts'
 import site, { protectPages } from './site.ts'
+import { answerToTheEnd } from './stopping.ts'
 import { limitStrangers } from './strangers.ts'
 import { openTokens } from './tokens.ts'
 import { boundTraffic } from './traffic.ts'
@@ -43,7 +44,10 @@ const longestBody = 2 * 1024 * 1024
 /** `dev` serves the pages from their sources, so that a reload shows a change. */
 export async function startService(settings: Settings, { dev = false } = {}): Promise<Service> {
   const db = await openDatabase(settings, dev)
-  await keepSettings(db, settings)
+  await keepSettings(db, settings).catch(async error => {
+    await db.close()
+    throw error
+  })
   await (settings.demo ? fillDemo(db) : leaveDemo(db, { remove: settings.removesDemo }))
   await shareDemo(db, settings)
   const terminal = openCardTerminal(settings)
@@ -64,12 +68,16 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
     // while a busy machine starts
     pluginTimeout: 60_000,
   })
+  let isClosed = false
   app.setErrorHandler((error, request, reply) => {
     const known = asRequestError(error, request.method)
-    if (known.status >= 500) console.error(`[${request.method} ${request.url.split('?')[0]}]`, asTold(error))
+    // of whoever was cut off as the service stopped, it would blame the database
+    if (known.status >= 500 && !isClosed)
+      console.error(`[${request.method} ${request.url.split('?')[0]}]`, asTold(error))
     const { code, message, details, hint } = known
     return reply.status(known.status).send({ code, message, details, hint })
   })
+  const answerAll = answerToTheEnd(app.server)
   const jobs = startJobs(ground)
   app.addHook('onClose', async () => {
     await jobs.close()
@@ -92,7 +100,11 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
   return {
     url,
     ground,
-    close: () => app.close(),
+    close: async () => {
+      await Promise.all([answerAll(), jobs.close()])
+      isClosed = true
+      await app.close()
+    },
   }
 }
 

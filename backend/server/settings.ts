@@ -168,15 +168,15 @@ export function readSettings(given: Record<string, string | undefined> = process
     privacyUrl: webAddress(given, 'PRIVACY_URL') ?? '/privacidad',
     company: {
       COMPANY_NAME: given.COMPANY_NAME || '',
-      COMPANY_TAX_ID: given.COMPANY_TAX_ID || '',
+      COMPANY_TAX_ID: inForm(given, 'COMPANY_TAX_ID', taxId, 'un número fiscal, como B12345674'),
       COMPANY_ADDRESS: given.COMPANY_ADDRESS || '',
-      COMPANY_EMAIL: given.COMPANY_EMAIL || '',
+      COMPANY_EMAIL: inForm(given, 'COMPANY_EMAIL', mailAddress, 'un correo, como hola@casa.es'),
     },
     operators: operators(given),
     priceList: priceList(given, demo),
     analytics: given.ANALYTICS_ID
       ? {
-          id: given.ANALYTICS_ID,
+          id: inForm(given, 'ANALYTICS_ID', measurementId, 'un ID de medición, como G-ABC123'),
           url: webAddress(given, 'ANALYTICS_URL') ?? 'https://www.googletagmanager.com/gtag/js',
         }
       : null,
@@ -248,14 +248,30 @@ function cardService(given: Given) {
 
 function stripeKey(given: Given) {
   const key = given.STRIPE_KEY || null
-  if (!key?.startsWith('pk_')) return key
-  throw new SettingsError('STRIPE_KEY: es la clave publicable; hace falta la secreta, que empieza por sk_.')
+  if (key === null || /^[rs]k_\w+$/.test(key)) return key
+  throw new SettingsError(
+    `STRIPE_KEY: ${key.startsWith('pk_') ? 'es la clave publicable' : 'no es una clave de Stripe'}; ` +
+      'hace falta la secreta, que empieza por sk_.',
+  )
 }
 
 function mapsBrowserKey(given: Given) {
   const key = given.MAPS_BROWSER_KEY || null
   if (key === null || /^[\w-]{39}$/.test(key)) return key
   throw new SettingsError('MAPS_BROWSER_KEY: no es una clave del servicio de mapas, que tiene 39 caracteres.')
+}
+
+const mailAddress = /^[^\s@,;<>]+@[^\s@,;<>]+\.[^\s@,;<>]+$/
+/** One that begins with UA- is of a service that has ended. */
+const measurementId = /^GT?-[A-Z0-9]+$/
+/** Each country has its own; of a Spanish one the database knows its last sign. */
+const taxId = /^(?=(.*\d){5})[A-Z0-9][A-Z0-9 ./-]{4,24}$/i
+
+/** A short text that others read: a wrong one would only show on the site. */
+function inForm(given: Given, name: string, form: RegExp, what: string) {
+  const text = given[name]?.trim() ?? ''
+  if (!text || form.test(text)) return text
+  throw new SettingsError(`${name}: «${text}» no es ${what}.`)
 }
 
 function operators(given: Given) {

@@ -20,6 +20,10 @@ test.each([
   [{ DATABASE_URL: 'mysql://root:secreto@localhost' }, 'DATABASE_URL'],
   [{ GOOGLE_CLIENT_ID: 'solo la mitad' }, 'GOOGLE_CLIENT_SECRET'],
   [{ STRIPE_KEY: 'pk_live_secreto' }, 'STRIPE_KEY'],
+  [{ STRIPE_KEY: 'secreto' }, 'STRIPE_KEY'],
+  [{ COMPANY_EMAIL: 'hola@casa' }, 'COMPANY_EMAIL: «hola@casa»'],
+  [{ COMPANY_TAX_ID: 'pendiente' }, 'COMPANY_TAX_ID'],
+  [{ ANALYTICS_ID: 'UA-12345-1' }, 'ANALYTICS_ID'],
 ])('a wrong setting is named: %o', (given, named) => {
   expect(() => readSettings(given)).toThrow(named)
   expect(() => readSettings(given)).not.toThrow('secreto')
@@ -31,6 +35,10 @@ test('a taken port is told in one line', async () => {
   const { port } = other.address() as AddressInfo
   await expect(start({ PORT: `${port}` })).rejects.toThrow(`otro programa usa ya el puerto ${port}`)
   other.close()
+})
+
+test('a tax number that cannot be one is told before anybody reads it on the site', async () => {
+  await expect(start({ COMPANY_TAX_ID: 'B12345675' })).rejects.toThrow('COMPANY_TAX_ID: «B12345675»')
 })
 
 test('a data folder serves one process, and only the version that made it', async () => {

@@ -1,6 +1,5 @@
 /** Data outlive versions: older ones come forward, and a start that cannot do it changes nothing. */
 import { spawn } from 'node:child_process'
-import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -9,9 +8,7 @@ import { gunzipSync } from 'node:zlib'
 import { afterEach, expect, test } from 'vitest'
 import { describeSchema } from '../../../tests/support/schema.ts'
 import { testData } from '../../../tests/support/service.ts'
-import { restaurantId } from '../../demo/restaurant.ts'
 import { readSettings } from '../settings.ts'
-import { clearOldDemo } from './afresh.ts'
 import { openEmbedded } from './embedded.ts'
 import { type Driver, isAway } from './index.ts'
 import { onNewerVersion, prepareDatabase } from './prepare.ts'
@@ -213,24 +210,6 @@ test('a schema that differs from the last release has a number that older versio
 test('functions name the columns into which they write: in older data a later column stands last', () => {
   const { statements } = readSchema()
   expect(statements.filter(statement => /insert into [\w.]+ values/i.test(statement))).toEqual([])
-})
-
-test('while developing, the demo makes way for new tables, and no other restaurant does', async () => {
-  const { driver, dataDir } = await database(first)
-  const add = (id: string) => driver.run(`insert into public.locales (id) values ('${id}');`)
-  const isThere = async () => {
-    const [{ there }] = await driver.withAllRights(query =>
-      query(`select to_regclass('public.locales') is not null as there`),
-    )
-    return there
-  }
-  await add(restaurantId)
-  await add(randomUUID())
-  await clearOldDemo(driver, dataDir)
-  expect(await isThere()).toBe(true)
-  await driver.run(`delete from public.locales where id <> '${restaurantId}';`)
-  await clearOldDemo(driver, dataDir)
-  expect(await isThere()).toBe(false)
 })
 
 test.skipIf(!server)('of several processes that start at once, one brings the data forward', async () => {

@@ -1,0 +1,35 @@
+/** A service that is told to stop takes nobody new in, and lets what it is answering end. */
+import type { IncomingMessage, Server, ServerResponse } from 'node:http'
+import { setTimeout as pause } from 'node:timers/promises'
+
+/** Supervisors mostly kill after ten. */
+const patienceSeconds = 5
+
+/** Answers how to stop: to be called once, before the connections are closed. */
+export function answerToTheEnd(server: Server) {
+  const unanswered = new Set<ServerResponse>()
+  let isStopping = false
+  let nothingLeft = () => {}
+
+  server.prependListener('request', (_request: IncomingMessage, response: ServerResponse) => {
+    unanswered.add(response)
+    // a proxy would send the next request on the same connection
+    if (isStopping) response.shouldKeepAlive = false
+    response.once('close', () => {
+      unanswered.delete(response)
+      if (!unanswered.size) nothingLeft()
+    })
+  })
+
+  return async () => {
+    isStopping = true
+    // closes connections on which nothing is asked, too
+    server.close()
+    for (const response of unanswered) response.shouldKeepAlive = false
+    if (!unanswered.size) return
+    const answered = new Promise<void>(resolve => {
+      nothingLeft = resolve
+    })
+    await Promise.race([answered, pause(patienceSeconds * 1000, undefined, { ref: false })])
+  }
+}
