@@ -34,7 +34,7 @@ test('whoever is being answered as the service stops gets the answer; nobody is 
   const closed = service.close()
   await expect(fetch(`${service.url}/health/alive`)).rejects.toThrow()
   slow.sendRest()
-  expect(await slow.ended).toMatch(/^HTTP\/1.1 200 OK[^]*connection: close[^]*\[\]/i)
+  expect(await slow.ended).toMatch(/^HTTP\/1.1 200 OK.*connection: close.*\[\]/is)
   await closed
   expect(await silent.ended).toBe('')
   expect(performance.now() - start).toBeLessThan(7000)
