@@ -22,6 +22,9 @@ create policy "staff read them" on public.config_marketing for select to zantivo
 create policy "managers set them" on public.config_marketing to zantivo_account, zantivo_staff
   using (local_id in (select access.managed()));
 
+/** So many stamps make a card full: the next menu is free. */
+create function private.full_card() returns integer language sql immutable as $$ select 9 $$;
+
 create table public.menu_loyalty_cards (
   id uuid primary key default gen_random_uuid(),
   customer_id uuid not null,
@@ -29,7 +32,7 @@ create table public.menu_loyalty_cards (
   -- null for a menu known by its name only, as one that is no longer offered
   menu_id uuid,
   menu_nombre text not null default 'Menu Regalo',
-  -- from 9 on the next menu is free
+  -- from `private.full_card()` on the next menu is free
   current_stamps integer not null default 0 check (current_stamps >= 0),
   total_redeemed_menus integer not null default 0,
   updated_at timestamptz not null default now(),
@@ -196,8 +199,8 @@ begin
       coalesce(nullif(m.precio_base, 0), m.precio_medio_menu, 0) as price into card
     from public.menu_loyalty_cards c left join public.menus m on m.id = c.menu_id
     where c.id = p_tarjeta_id and c.customer_id = member.id for no key update of c;
-    if (card.current_stamps >= 9) is not true then
-      raise 'La tarjeta no tiene 9 sellos.';
+    if (card.current_stamps >= private.full_card()) is not true then
+      raise 'La tarjeta no tiene % sellos.', private.full_card();
     elsif card.price <= 0 then
       raise 'No se puede aplicar: el menú no tiene precio';
     end if;

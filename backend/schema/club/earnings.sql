@@ -114,9 +114,9 @@ begin
   returning * into card;
   stamps := card.current_stamps;
   for _ in 1 .. least(units, 1000) loop
-    exit when stamps >= 9 and private.is_from_phone(payment);
-    full_cards := full_cards + (stamps >= 9)::integer;
-    stamps := case when stamps >= 9 then 0 else stamps + 1 end;
+    exit when stamps >= private.full_card() and private.is_from_phone(payment);
+    full_cards := full_cards + (stamps >= private.full_card())::integer;
+    stamps := case when stamps >= private.full_card() then 0 else stamps + 1 end;
   end loop;
   perform private.earn(payment.id, payment.socio_id, card => card.id, stamps => stamps - card.current_stamps,
     free_menus => full_cards);

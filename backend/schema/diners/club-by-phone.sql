@@ -244,7 +244,7 @@ begin
   end if;
   member := private.member_to_spend(row_id);
   select * into card from public.menu_loyalty_cards
-  where customer_id = member.id and menu_id = menu and current_stamps >= 9 for no key update;
+  where customer_id = member.id and menu_id = menu and current_stamps >= private.full_card() for no key update;
   if not found then
     return null;
   end if;

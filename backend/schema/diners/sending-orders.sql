@@ -204,7 +204,7 @@ create function public.rpc_menu_del_postre(p_comanda_id uuid, p_linea text) retu
   join public.comandas o on o.local_id = t.local_id
   cross join jsonb_array_elements(o.items) line
   join public.menus m on m.id::text = line ->> 'menu_id' and m.local_id = t.local_id
-  where t.id = access.table_id() and o.id = p_comanda_id and line ->> 'id' = p_linea and line ->> 'nombre' = 'Para más tarde'
+  where t.id = access.table_id() and o.id = p_comanda_id and line ->> 'id' = p_linea and private.is_to_be_chosen(line)
 $$;
 
 grant execute on function public.rpc_menu_del_postre to zantivo_anon;

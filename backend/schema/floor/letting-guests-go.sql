@@ -23,11 +23,11 @@ begin
   return (
     with ordered as (
       select o.id, o.creado_el, place, line,
-        case when line ->> 'nombre' = 'Para más tarde' then 'postre' else coalesce(line ->> 'estado_item', 'en_cocina') end as what,
+        case when private.is_to_be_chosen(line) then 'postre' else coalesce(line ->> 'estado_item', 'en_cocina') end as what,
         greatest(o.creado_el, en_cocina_el, ultimo_plato_el, listo_el) > now() - interval '30 minutes' as is_new
       from public.comandas o, jsonb_array_elements(items) with ordinality all_lines (line, place)
       where sesion_id = of_guests and private.is_still_served(o) and not private.is_cancelled(line) and not private.is_done(line)
-        and ('true' in (line -> 'es_descuento', line -> 'es_club_discount')) is not true
+        and private.is_dish(line)
     ), open as (
       select what, id, line, creado_el, place from ordered
       where case when is_new or what in ('en_espera', 'postre') then true

@@ -112,6 +112,5 @@ end $$;
 
 /** Small letters without accents: "Jamón" is found by "jamon". */
 create function private.folded(words text) returns text language sql immutable as $$
-  -- accents that are letters of their own go: some phones write them so
-  select translate(lower(words), 'áàâäãåéèêëíìîïóòôöõúùûüñç' || U&'\0300\0301\0302\0303\0308\0327', 'aaaaaaeeeeiiiiooooouuuunc')
+  select lower(regexp_replace(normalize(words, NFD), '[\u0300-\u036f]', '', 'g'))
 $$;

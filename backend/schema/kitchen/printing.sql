@@ -42,7 +42,7 @@ $$;
 create function private.told_to_kitchen(placed public.comandas) returns jsonb
   language sql immutable set search_path = '' as $$
   select coalesce(jsonb_agg(case
-      when 'true' in (line -> 'es_descuento', line -> 'es_club_discount') or line ->> 'nombre' = 'Para más tarde'
+      when not private.is_dish(line) or private.is_to_be_chosen(line)
         or line ->> 'estado_item' not in ('en_espera', 'en_cocina', 'cancelado') then line
       else line - 'en_impresora' || jsonb_build_object('papel', jsonb_strip_nulls(jsonb_build_object(
         'dice', coalesce(line ->> 'estado_item', 'en_cocina'), 'mesa', placed.mesa_id))) end order by place), '[]')

@@ -41,7 +41,7 @@ begin
         line -> '_menu_base_charged' is not distinct from 'true' as carried
       from jsonb_array_elements(lines) with ordinality all_lines (line, place)
       -- a dessert still to be chosen is no dish yet
-      where private.is_menu_dish(line) and not private.is_cancelled(line) and line ->> 'nombre' <> 'Para más tarde'
+      where private.is_menu_dish(line) and not private.is_cancelled(line) and not private.is_to_be_chosen(line)
     ), placed as (
       select *,
         menu <> all (elsewhere) and not bool_or(paid and carried) over of_menu

@@ -107,7 +107,7 @@ begin
       select o.id from public.comandas o, jsonb_array_elements(o.items) dish
       where o.sesion_id = before.sesion_id and o.id <> before.id and not o.pagado and o.estado not in ('pagada', 'cancelada')
         and dish ->> 'parent_menu_id' = menu and private.is_menu_dish(dish) and private.is_owed(dish)
-        and dish ->> 'nombre' <> 'Para más tarde'
+        and not private.is_to_be_chosen(dish)
       order by o.creado_el, o.id limit 1);
   end loop;
 end $$;

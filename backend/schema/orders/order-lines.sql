@@ -94,6 +94,16 @@ create function private.is_done(line jsonb) returns boolean language sql immutab
   select coalesce(line ->> 'estado_item' in ('servido', 'listo', 'entregado', 'cancelado'), false)
 $$;
 
+/** Somebody cooks it: discounts and club benefits stand among the lines, too. */
+create function private.is_dish(line jsonb) returns boolean language sql immutable as $$
+  select 'true' not in (coalesce(line -> 'es_descuento', 'null'), coalesce(line -> 'es_club_discount', 'null'))
+$$;
+
+/** The dessert of a set menu that its guests have left for later: no dish yet. */
+create function private.is_to_be_chosen(line jsonb) returns boolean language sql immutable as $$
+  select line ->> 'nombre' is not distinct from 'Para más tarde'
+$$;
+
 /** Off the bill: `cancelled` of `domain/orders/paper.ts`. */
 create function private.cancelled(line jsonb) returns jsonb language sql immutable as $$
   select line || '{"estado_item": "cancelado"}' || case
@@ -124,7 +134,7 @@ create function private.called_ready(lines jsonb) returns jsonb
   language plpgsql immutable set search_path = '' as $$
 begin
   return (select coalesce(jsonb_agg(
-    case when private.is_done(line) or line ->> 'nombre' = 'Para más tarde' then line
+    case when private.is_done(line) or private.is_to_be_chosen(line) then line
       else line || jsonb_build_object('estado_item', 'servido',
         'antes_de_listo', coalesce(line ->> 'estado_item', 'en_cocina')) end order by place), '[]')
     from jsonb_array_elements(lines) with ordinality all_lines (line, place));

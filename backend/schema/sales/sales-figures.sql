@@ -155,7 +155,7 @@ begin
         place
       from jsonb_array_elements(items) with ordinality lines (line, place)
       where not private.is_cancelled(line)
-        and 'true' not in (coalesce(line -> 'es_descuento', 'null'), coalesce(line -> 'es_club_discount', 'null')) offset 0
+        and private.is_dish(line) offset 0
     ) lines
     where o.local_id = any (p_locales) and vendido_el >= earliest and vendido_el >= since
     group by 1 order by 2 desc, max(vendido_el) desc, min(place) limit 5
