@@ -90,6 +90,7 @@ test('a known customer calls: three digits, three dishes, and the order is in th
   await begin('Reparto')
   await page.getByRole('button', { name: 'Pepe' }).waitFor()
   await press('Marta Gil')
+  await expect.poll(() => field('Nombre del cliente').inputValue()).toBe('Marta Gil')
   await field('Cliente paga con').fill('20')
   await page.getByText('Cambio a devolver 0.00€').waitFor()
   // the order grows, and the note that he has named is not enough any more
@@ -308,6 +309,7 @@ test('each service is paid in the ways that the office has ticked for it', async
   await checkout.getByRole('button', { name: 'TARJETA REGALO' }).waitFor()
   expect(await checkout.getByRole('button', { name: /Efectivo|Datáfono|Stripe|myPOS/i }).count()).toBe(0)
   await checkout.getByRole('button', { name: 'Cerrar' }).click()
+  await checkout.waitFor({ state: 'detached' })
   await sql(`update locales set config_servicio = '{}' where id = '${restaurant}'`)
 })
 

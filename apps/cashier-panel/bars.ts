@@ -27,7 +27,8 @@ export function showCashierView(view: typeof page.view) {
 
 // ---------------------------------------------------------------- at the sides
 
-const bar = 'flex w-16 shrink-0 flex-col items-center gap-1 bg-neutral py-2 text-neutral-content xl:w-18'
+const bar = `flex shrink-0 items-center gap-1 bg-neutral text-neutral-content md:w-16 md:flex-col md:py-2 xl:w-18
+  max-md:order-1 max-md:gap-0 max-md:px-0.5 max-md:py-0.5 max-md:group-data-panel:hidden`
 
 /** Nobody could answer a tap yet. */
 const isStarting = () => page.start === 'loading'
@@ -37,7 +38,7 @@ export const leftBar = () => html`<nav class=${bar} aria-label="Sala" ?inert=${i
   ${barButton({ sign: 'event', label: 'Reservas', use: openBookings, badge: pendingBookings })}
   ${barButton({ sign: 'redeem', label: 'Regalo', use: () => withRest(rest => rest.openRegaloModal()), title: 'Tarjetas Regalo' })}
   ${barButton({ sign: 'local_bar', label: 'Mesa Virtual', use: () => withRest(rest => rest.crearMesaVirtual()) })} ${passButton()}
-  <span class="flex-1"></span>
+  <span class="flex-1 max-md:hidden"></span>
   ${barButton({ sign: 'settings', label: 'Ajustes', use: () => withRest(rest => rest.openSettings()) })}
 </nav>`
 
@@ -47,7 +48,7 @@ export function rightBar() {
     ${barButton({ sign: 'takeout_dining', label: 'Llevar', use: () => showCashierView('takeaway'), badge: ordersFor('takeaway').length, isOn: page.view === 'takeaway' })}
     ${barButton({ sign: 'two_wheeler', label: 'Reparto', use: () => showCashierView('delivery'), badge: ordersFor('delivery').length, isOn: page.view === 'delivery' })}
     ${barButton({ sign: 'skillet', label: 'Cocina', use: openKitchen })}
-    <span class="flex-1"></span>
+    <span class="flex-1 max-md:hidden"></span>
     ${barButton({ sign: 'inbox', label: 'Cajón', use: () => withRest(rest => rest.abrirCajonMonedero()) })}
     ${barButton({ sign: 'payments', label: 'Retirada', use: () => withRest(rest => rest.openRetiradaModal()) })}
     ${barButton({
@@ -69,14 +70,14 @@ const openKitchen = () => open(addressOf('kitchen-panel'), '_blank')
 const titles = { takeaway: 'Pedidos Take Away', delivery: 'Pedidos a Domicilio' }
 
 export const topBar =
-  () => html`<header class="flex h-16 shrink-0 items-center gap-3 bg-base-100 px-3 shadow-xs">
-  <img class="size-9 rounded-xl object-contain" src=${logo} alt="" data-brand-logo>
-  <p class="max-w-44 shrink-0 truncate font-display font-bold" data-brand-name>Zantivo</p>
-  <h1 class="truncate pl-2 text-lg font-bold ${roomsAreTabs() ? 'sr-only' : ''}">${viewTitle()}</h1>
+  () => html`<header class="flex h-16 shrink-0 items-center gap-3 bg-base-100 px-3 shadow-xs max-md:h-14 max-md:group-data-panel:hidden">
+  <img class="size-9 rounded-xl object-contain max-md:hidden" src=${logo} alt="" data-brand-logo>
+  <p class="max-w-44 shrink-0 truncate font-display font-bold max-lg:hidden" data-brand-name>Zantivo</p>
+  <h1 class="truncate text-lg font-bold lg:pl-2 ${roomsAreTabs() ? 'sr-only' : ''}">${viewTitle()}</h1>
   ${roomsAreTabs() ? roomTabs() : nothing}
   <span class="flex-1"></span>
-  ${iconButton('fullscreen', 'Pantalla Completa', toggleFullScreen, 'size-14')}
-  <time class="money w-20 text-lg">${timeOfDay()}</time>
+  ${iconButton('fullscreen', 'Pantalla Completa', toggleFullScreen, 'size-14 max-md:hidden')}
+  <time class="money w-20 text-lg max-md:hidden">${timeOfDay()}</time>
   <span
     class="status status-lg ${page.online ? 'status-success' : 'status-error animate-pulse'}"
     role="img"
@@ -106,7 +107,7 @@ function roomTab(room: Room) {
   const calls = !isShown && tables.all().some(table => table.salon_id === room.id && table.llamada_camarero)
   return html`<button
     id="salon-${room.id}"
-    class="btn btn-ghost h-14 shrink-0 px-4 ${isShown ? `${colours} shadow-xs` : 'font-medium opacity-80'}"
+    class="btn btn-ghost h-14 shrink-0 px-4 max-md:h-11 max-md:px-3 ${isShown ? `${colours} shadow-xs` : 'font-medium opacity-80'}"
     aria-current=${isShown}
     @click=${() => switchSalon(room.id)}
   >${room.es_virtual ? icon('local_bar') : nothing} ${room.nombre}${busy ? ` (${busy})` : ''}

@@ -30,7 +30,8 @@ export { _sendTakeawayWhatsApp } from './whatsapp.ts'
 export function ordersScreen(board: Board) {
   const orders = ordersOnBoard(board)
   return html`<main
-    class="flex min-w-0 flex-1 gap-2 p-2 xl:gap-3 xl:p-3"
+    class="flex min-w-0 flex-1 gap-2 p-2 xl:gap-3 xl:p-3 max-md:flex-col max-md:overflow-y-auto
+      md:max-lg:grid md:max-lg:grid-cols-2 md:max-lg:grid-rows-2 ${columns[board].length > 3 ? '' : 'md:max-lg:*:first:row-span-2'}"
     @pointerdown=${{ handleEvent: comeDown, capture: true }}
     @pointerup=${leave}
     @pointercancel=${leave}
@@ -48,13 +49,13 @@ export function ordersScreen(board: Board) {
 }
 
 const columnOf = ({ id, title, look, empty }: Column, orders: Order[], foot: unknown) => html`
-  <section class="flex min-w-0 flex-1 flex-col" aria-labelledby="title-${id}">
+  <section class="flex min-h-0 min-w-0 flex-1 flex-col max-md:contents" aria-labelledby="title-${id}">
     <h2 class="flex items-center gap-2 px-1 pb-2 font-semibold">
       <span class="h-5 w-1.5 rounded-full ${look}"></span>
       <span id="title-${id}" class="min-w-0 flex-1 truncate">${title}</span>
       <span id="count-${id}" class="badge money font-semibold">${orders.length}</span>
     </h2>
-    <div id="list-${id}" class="order-list flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain">
+    <div id="list-${id}" class="order-list flex flex-col gap-2 md:min-h-0 md:flex-1 md:overflow-y-auto md:overscroll-contain">
       ${page.start === 'loading' ? loading : orders.length ? cards(orders) : nothingHere(empty)}
     </div>
     ${foot}
@@ -69,6 +70,6 @@ const loading = html`<div class="skeleton h-48 shrink-0"></div><div class="skele
 
 const newOrder = (board: Board) => html`
   <button
-    class="btn btn-primary btn-xl mt-2 h-16 w-full text-lg"
+    class="btn btn-primary btn-xl h-16 w-full shrink-0 text-lg max-md:sticky max-md:bottom-0 max-md:z-10 max-md:order-1 max-md:mt-auto max-md:shadow-[0_0_0_0.5rem_var(--color-base-200)] md:mt-2"
     @click=${() => openTakeawayModal(board === 'delivery' ? 'Domicilio' : 'Para Llevar')}
   >${icon('add')} Nuevo pedido</button>`

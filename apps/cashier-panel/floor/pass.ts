@@ -70,7 +70,7 @@ const buttonWithList = (dishes: WaitingDish[]) => html`
     id="pass-list"
     popover
     aria-label="Platos en el Pase"
-    class="fixed inset-auto top-16 left-20 m-0 max-h-[calc(100dvh-5rem)] w-104 overflow-y-auto rounded-box border border-base-300 bg-base-100 text-base-content shadow-xl"
+    class="fixed inset-auto top-16 left-20 m-0 max-h-[calc(100dvh-5rem)] w-104 overflow-y-auto max-md:left-2 max-md:w-[calc(100vw-1rem)] rounded-box border border-base-300 bg-base-100 text-base-content shadow-xl"
   >
     <h2 class="sticky top-0 z-1 flex items-center justify-between bg-base-100 px-4 py-3 text-lg font-bold">
       Platos en el Pase <span class="badge badge-warning">${platesOf(dishes)}</span>

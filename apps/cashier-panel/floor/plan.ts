@@ -21,6 +21,9 @@ const watcher = new ResizeObserver(([{ contentRect }]) => {
   redraw()
 })
 
+/** A phone has no room for the plan: its tables would be too small for a thumb. */
+export const isTooNarrow = () => place.width > 0 && place.width < 448
+
 /** Keeps the room fitted when the panel opens or the window changes. */
 export const measured = ref(element => {
   watcher.disconnect()

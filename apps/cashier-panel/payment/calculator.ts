@@ -30,9 +30,9 @@ export function calculator(payment: Payment, take: () => void, close: () => void
     size: 'large',
     close: waits ? undefined : close,
     body: html`
-      <p class="mb-4 opacity-70">Calculadora de Cambio · ${placeOf(checkout)}</p>
-      <div class="grid gap-6 sm:grid-cols-[15rem_1fr]">
-        <div class="flex flex-col gap-5">
+      <p class="mb-4 opacity-70 max-sm:mb-2 max-sm:text-sm">Calculadora de Cambio · ${placeOf(checkout)}</p>
+      <div class="grid gap-6 max-sm:gap-3 sm:grid-cols-[15rem_1fr]">
+        <div class="flex gap-5 max-sm:flex-wrap max-sm:justify-between max-sm:gap-x-3 max-sm:gap-y-1 sm:flex-col">
           ${figure('A COBRAR', checkout.amount, 'text-5xl')}
           ${figure('ENTREGADO', amountOf(typed), 'text-3xl')}
           ${figure('CAMBIO A DEVOLVER', changeDue(typed, checkout.amount), 'text-5xl text-success')}
@@ -41,7 +41,7 @@ export function calculator(payment: Payment, take: () => void, close: () => void
           <div class="col-span-3 grid grid-cols-3 gap-2">
             ${keys.map(
               key => html`<button
-                class="btn btn-xl h-16 px-0 text-2xl ${key === 'Exacto' ? 'text-lg' : ''}"
+                class="btn btn-xl h-16 px-0 text-2xl short:h-12 ${key === 'Exacto' ? 'text-lg' : ''}"
                 aria-label=${key === 'delete' ? 'Borrar' : nothing}
                 data-every-tap
                 ?disabled=${waits}
@@ -61,7 +61,7 @@ export function calculator(payment: Payment, take: () => void, close: () => void
           </div>
         </div>
       </div>
-      <p class="mt-4 flex min-h-12 items-center justify-center rounded-field p-3 text-center ${notice && 'bg-warning/20'}" role="alert">
+      <p class="mt-4 flex min-h-12 items-center justify-center rounded-field p-3 text-center max-sm:mt-1 max-sm:p-1 max-sm:text-sm/tight ${notice && 'bg-warning/20'}" role="alert">
         ${notice}
       </p>`,
     actions: html`<button class="btn btn-primary btn-xl min-w-64 text-lg" ?disabled=${waits || isVoid} @click=${confirm}>
@@ -72,6 +72,6 @@ export function calculator(payment: Payment, take: () => void, close: () => void
 
 const figure = (label: string, amount: number, look: string) => html`
   <div>
-    <p class="text-sm font-medium opacity-70">${label}</p>
-    <p class="money ${look}" aria-live="polite">${formatPrice(amount)}</p>
+    <p class="text-sm font-medium opacity-70 max-sm:text-[.65rem]">${label}</p>
+    <p class="money max-sm:text-2xl ${look}" aria-live="polite">${formatPrice(amount)}</p>
   </div>`

@@ -21,10 +21,15 @@ import {
   setCashierCourse,
   setQuickAddItemPase,
 } from './lines.ts'
+import { backToMenu, ofOrder } from './turns.ts'
 
 export function cartColumn(confirm: () => unknown) {
   const { lines, sending } = cart
-  return html`<aside class="flex w-104 shrink-0 flex-col border-l border-base-300 bg-base-100" aria-label="Platos Seleccionados">
+  return html`<aside
+    class="${ofOrder()} flex flex-col border-base-300 bg-base-100 max-md:min-h-0 max-md:flex-1 md:w-104 md:shrink-0 md:border-l md:max-lg:row-span-2"
+    aria-label="Platos Seleccionados"
+  >
+    ${backToMenu()}
     <header class="grid gap-2 px-4 py-3">
       <div class="flex items-center justify-between gap-2">
         <h2 class="font-bold">Platos Seleccionados <span class="badge money">${unitsIn(lines)}</span></h2>

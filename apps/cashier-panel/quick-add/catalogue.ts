@@ -14,6 +14,7 @@ import { icon } from '../../shared/icon.ts'
 import { quickAddMenu } from '../set-menus/builder.ts'
 import { cart, menusInCart } from './cart.ts'
 import { quickAddProduct } from './lines.ts'
+import { ofMenu } from './turns.ts'
 
 /** What is shown; null for the first category, and for none of its sub-categories. */
 const shown = { category: null as string | null, subcategory: null as string | null }
@@ -34,17 +35,24 @@ export const clearQuickAddSubcategory = () => setQuickAddSubcategory(null)
 
 const setMenusCategory = { id: 'MENUS_CAT', nombre: 'MENÚS', color: '#f97316' }
 
-/** `look` is the width of the categories. */
-export function catalogue(look = 'w-52') {
+/** `look` is the width of the categories beside the dishes. */
+export function catalogue(look = 'lg:w-52') {
   const { menus } = restaurant
   const categories = [...(menus.length ? [setMenusCategory] : []), ...menuTree().roots]
   const usual = offeredMenus().length ? setMenusCategory : menuTree().roots[0]
   const category = categories.find(({ id }) => id === shown.category) ?? usual ?? categories[0]
+  // in two rows most menus are in reach without a swipe
+  const perRow = Math.max(4, Math.ceil(categories.length / 2))
   return html`
-    <nav class="flex ${look} shrink-0 flex-col gap-2 overflow-y-auto p-3" aria-label="Categorías">
+    <nav
+      class="${look} ${ofMenu()} shrink-0 gap-2 p-3 max-lg:col-span-full max-lg:grid max-lg:grid-cols-[repeat(var(--per-row),minmax(max-content,1fr))]
+        max-lg:overflow-x-auto max-lg:[scrollbar-width:none] max-md:gap-1 max-md:p-2 lg:flex lg:flex-col lg:overflow-y-auto"
+      style="--per-row:${perRow}"
+      aria-label="Categorías"
+    >
       ${categories.map(one => categoryButton(one, one === category))}
     </nav>
-    <main class="flex min-w-0 flex-1 flex-col">${category ? keyed(category.id + shown.subcategory, grid(category, menus)) : emptyMenu}</main>`
+    <main class="${ofMenu()} flex min-h-0 min-w-0 flex-1 flex-col md:max-lg:row-span-2">${category ? keyed(category.id + shown.subcategory, grid(category, menus)) : emptyMenu}</main>`
 }
 
 const emptyMenu = html`<p class="m-auto p-8 text-center opacity-70">
@@ -57,6 +65,7 @@ const categoryButton = (
 ) => html`
   <button
     class="flex min-h-14 shrink-0 items-center gap-2 rounded-field py-2 pr-2 pl-2 xl:gap-3 xl:pr-3 text-left leading-tight font-medium
+      max-lg:max-w-40 max-md:min-h-11 max-md:py-1 max-md:text-sm/tight
       ${isShown ? 'bg-primary text-primary-content' : 'bg-base-100 active:bg-base-300'}"
     aria-current=${isShown}
     @click=${() => selectQuickCategory(id)}
@@ -69,7 +78,7 @@ const categoryButton = (
 const grid = (category: Pick<Category, 'id' | 'nombre'>, menus: SetMenu[]) => html`
   <div
     id="quick-add-products"
-    class="grid flex-1 auto-rows-min grid-cols-[repeat(auto-fill,minmax(min(9rem,50%-0.375rem),1fr))] gap-3 overflow-y-auto overscroll-contain py-3 pr-3 pl-1 contain-strict"
+    class="grid flex-1 auto-rows-min grid-cols-[repeat(auto-fill,minmax(min(9rem,50%-0.375rem),1fr))] gap-3 overflow-y-auto overscroll-contain py-3 pr-3 pl-1 contain-strict max-lg:pl-3 max-md:pt-1"
   >
     ${category.id === setMenusCategory.id ? setMenus(menus) : dishes(category)}
   </div>`

@@ -6,9 +6,11 @@ import { cart } from './cart.ts'
 import { cartColumn } from './cart-column.ts'
 import { catalogue, selectQuickCategory } from './catalogue.ts'
 import { closeQuickAddMenu, openSheet, type Purpose } from './sheet.ts'
+import { orderBar, sides, turnTo } from './turns.ts'
 
 export function openPicker(purpose: Purpose) {
   selectQuickCategory(null)
+  turnTo('menu')
   cart.course = 1
   openSheet(() => picker(purpose))
 }
@@ -22,11 +24,12 @@ const picker = ({ title, whom, confirm }: Purpose) =>
       look: 'm-0 h-dvh max-h-none w-screen max-w-none bg-base-200 text-base-content',
     },
     html`<div class="flex h-full flex-col">
-      <header class="flex items-center gap-4 border-b border-base-300 bg-base-100 px-5 py-2">
-        <h1 class="text-xl font-bold">${title}</h1>
+      <header class="flex items-center gap-4 border-b border-base-300 bg-base-100 py-2 pl-5 md:pr-5">
+        <h1 class="text-xl font-bold max-md:sr-only">${title}</h1>
         <p class="badge badge-lg min-w-0 truncate">${whom()}</p>
-        <button class="btn btn-ghost btn-lg ml-auto" @click=${closeQuickAddMenu}>${icon('close')} Cerrar</button>
+        <button class="btn btn-ghost btn-lg ml-auto max-md:px-4" @click=${closeQuickAddMenu}>${icon('close')} Cerrar</button>
       </header>
-      <div class="flex min-h-0 flex-1">${catalogue()} ${cartColumn(confirm)}</div>
+      <div class=${sides}>${catalogue()} ${cartColumn(confirm)}</div>
+      ${orderBar(cart.lines)}
     </div>`,
   )

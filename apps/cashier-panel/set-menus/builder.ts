@@ -70,15 +70,15 @@ const screen = (run: MenuRun) =>
 const menuBuilder: Builder = { draw: screen, pause: 0 }
 
 const header = ({ composition }: MenuRun) => html`
-  <header class="flex items-center gap-4 bg-base-100 py-2 pr-4 pl-2">
+  <header class="flex items-center gap-4 bg-base-100 py-2 pr-4 pl-2 max-md:flex-wrap max-md:gap-x-2 max-md:gap-y-1">
     ${iconButton('close', 'Cerrar', leaveMenus, 'size-14 text-2xl')}
-    <h2 class="line-clamp-2 min-w-0 flex-1 text-xl leading-tight font-bold">${composition.menu.nombre}</h2>
-    ${offersHalf(composition) ? formatSwitch(composition, 'h-12 min-w-32 text-base') : nothing}
-    ${menuCount(composition, 'size-14 text-2xl')}
+    <h2 class="line-clamp-2 min-w-0 flex-1 text-xl leading-tight font-bold max-md:basis-2/3">${composition.menu.nombre}</h2>
+    ${offersHalf(composition) ? formatSwitch(composition, 'h-12 text-base max-md:px-2 md:min-w-32') : nothing}
+    ${menuCount(composition, 'size-14 text-2xl max-md:size-12')}
   </header>`
 
 const footer = ({ composition, sending }: MenuRun) => html`
   <footer class="flex items-center gap-4 border-t border-base-300 bg-base-100 px-4 py-3">
-    ${totalSoFar(composition, 'text-4xl')}
-    <button class="btn btn-primary btn-xl min-w-72" ?disabled=${sending} @click=${cashierDmConfirm}>AÑADIR MENÚ</button>
+    ${totalSoFar(composition, 'text-4xl max-md:text-2xl')}
+    <button class="btn btn-primary btn-xl max-md:px-4 max-md:text-lg md:min-w-72" ?disabled=${sending} @click=${cashierDmConfirm}>AÑADIR MENÚ</button>
   </footer>`

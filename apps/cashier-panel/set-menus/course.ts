@@ -29,18 +29,18 @@ export const coursePanel = (composition: Composition, course: MenuCourse) =>
       class="course-arrives min-h-0 flex-1 overflow-y-auto overscroll-contain px-4 pb-4"
       aria-label=${course.nombre}
     >
-      <header class="flex min-h-16 items-center gap-3 py-1">
+      <header class="flex min-h-16 items-center gap-3 py-1 max-md:flex-wrap max-md:gap-2 max-md:*:first:basis-full">
         ${courseTitle(composition, course)}
         ${
           formatCourses(composition).length > 1
-            ? html`<button class="btn btn-lg bg-base-100 text-base" @click=${() => openOtherCourses(course.id)}>
+            ? html`<button class="btn btn-lg bg-base-100 text-base max-md:px-3 max-md:text-sm" @click=${() => openOtherCourses(course.id)}>
                 ${icon('swap_horiz', 'opacity-70')} Elegir de otro pase
               </button>`
             : nothing
         }
-        ${doubling(composition, course, 'btn-lg text-base')}
+        ${doubling(composition, course, 'btn-lg text-base max-md:px-3 max-md:text-sm')}
       </header>
-      <div class="grid grid-cols-[repeat(auto-fill,minmax(14rem,1fr))] gap-4">
+      <div class="grid grid-cols-[repeat(auto-fill,minmax(14rem,1fr))] gap-4 max-md:grid-cols-2 max-md:gap-2">
         ${course.menu_items?.map(dish => dishTile(composition, course, dish))}
       </div>
       ${unitsApart(composition, course)}
@@ -67,23 +67,23 @@ function dishTile(composition: Composition, course: MenuCourse, dish: MenuDish) 
       data-every-tap
       @click=${() => taps[kind](course.id, dish.id)}
     >
-      ${picture({ imagen_url }, kind === 'choice' ? 'list' : 'restaurant', 'h-28 w-full')}
+      ${picture({ imagen_url }, kind === 'choice' ? 'list' : 'restaurant', 'h-28 w-full max-md:h-16')}
       ${marks[kind] ? html`<span class="badge badge-sm absolute top-2 left-2">${marks[kind]}</span>` : nothing}
-      <span class="flex w-full flex-1 flex-col justify-between gap-2 p-3 pl-4">
+      <span class="flex w-full flex-1 flex-col justify-between gap-2 p-3 pl-4 max-md:p-2">
         <span class="leading-snug font-medium break-words">${name}${picks.some(pick => pick._nota) ? ' 📝' : ''}</span>
-        <span class="flex min-h-14 items-center justify-between">
+        <span class="flex min-h-14 items-center justify-between max-md:min-h-11">
           <span class="money text-sm">${dish.suplemento ? `+${formatPrice(dish.suplemento)}` : ''}</span>
-          <span class="btn btn-circle size-14 text-2xl ${full ? 'btn-disabled' : 'btn-primary'} ${units ? '' : 'btn-soft'}">+</span>
+          <span class="btn btn-circle size-14 text-2xl max-md:size-11 ${full ? 'btn-disabled' : 'btn-primary'} ${units ? '' : 'btn-soft'}">+</span>
         </span>
       </span>
     </button>
     ${
       units
-        ? html`<span class="pointer-events-none absolute right-19 bottom-3 flex items-center gap-1">
+        ? html`<span class="pointer-events-none absolute right-19 bottom-3 flex items-center gap-1 max-md:right-14 max-md:bottom-2">
             ${less({
               words: `Quitar ${name}`,
               take: () => changeDish(course.id, dish.id, -1),
-              look: 'pointer-events-auto size-14 text-2xl',
+              look: 'pointer-events-auto size-14 text-2xl max-md:size-11',
             })}
             <b class="money min-w-6 text-center text-xl">${units}</b>
           </span>`
@@ -92,7 +92,7 @@ function dishTile(composition: Composition, course: MenuCourse, dish: MenuDish) 
     ${
       units && kind === 'plain'
         ? html`<button
-            class="btn btn-circle absolute top-2 right-2 size-14 bg-base-100/90 text-2xl"
+            class="btn btn-circle absolute top-2 right-2 size-14 bg-base-100/90 text-2xl max-md:top-1 max-md:right-1 max-md:size-11"
             title="Nota"
             aria-label="Nota para ${name}"
             @click=${() => openDishOptions(course.id, picks[0].id)}

@@ -50,7 +50,7 @@ function openRow(row: BillRow, index: number, isDivided: boolean) {
       <span class="min-w-0 flex-1 pr-3 leading-tight">
         <span class="line-clamp-2 text-lg leading-tight wrap-break-word">${line.name}</span>
         ${details(row)}
-        ${colleague ? html`<span class="badge badge-warning badge-sm">${icon('lock', 'text-xs')} Seleccionando: ${colleague}</span>` : nothing}
+        ${colleague ? html`<span class="badge badge-warning badge-sm max-w-full">${icon('lock', 'text-xs')} <span class="truncate">Seleccionando: ${colleague}</span></span>` : nothing}
       </span>
       <span class="money text-lg ${isGift(row) ? 'text-success' : ''}">${formatPrice(row.amount)}</span>
     </button>

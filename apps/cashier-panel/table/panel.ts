@@ -31,12 +31,12 @@ export function tablePanel() {
   const isFree = table.estado === 'libre' && !bill?.comandas.length
   // what comes and goes stands below the lines, which keep their place
   return html`<aside
-    class="flex h-full w-104 shrink-0 flex-col border-l border-base-300 bg-base-100 xl:w-120"
+    class="flex h-full min-h-0 flex-col border-base-300 bg-base-100 max-lg:min-w-0 max-lg:flex-1 max-md:overflow-y-auto lg:w-104 lg:shrink-0 lg:border-l xl:w-120"
     aria-label="Mesa ${tableLabel(table)}"
     @pointerdown=${handDown}
   >
     ${head(table, isFree)} ${freeMenuBanner()}
-    <div class="min-h-0 flex-1 overflow-y-auto border-y border-base-300" role="region" aria-label="Resumen de Cuenta" aria-busy=${!isCurrent}>
+    <div class="min-h-0 flex-1 overflow-y-auto border-y max-md:min-h-36 border-base-300" role="region" aria-label="Resumen de Cuenta" aria-busy=${!isCurrent}>
       ${bill?.comandas.length ? lineList(bill.division !== null) : bill || isFree ? noOrders(bill) : skeleton}
       ${paidTicketsButton(table)}
     </div>
@@ -58,7 +58,7 @@ const headButton = 'h-14 w-11 xl:w-14'
 function head(table: Table, isFree: boolean) {
   const diners = dinersAt(table)
   const joined = visit?.bill?.comensales ?? 0
-  return html`<header class="flex min-h-17 items-center gap-1 py-1.5 pr-2 pl-4">
+  return html`<header class="flex min-h-17 items-center gap-1 py-1.5 pr-2 pl-4 max-sm:pr-1">
     <div class="relative min-w-0 flex-1">
       <h2 class="line-clamp-2 text-2xl leading-tight font-bold wrap-break-word">Mesa ${tableLabel(table)}</h2>
       ${
@@ -76,7 +76,7 @@ function head(table: Table, isFree: boolean) {
       isFree
         ? nothing
         : html`${clubBadge()} ${iconButton('print', 'Imprimir Ticket', printProforma, headButton)}
-            <button class="btn h-14 px-3 xl:px-4" aria-label="Añadir productos" title="Añadir productos" @click=${openQuickAddMenu}>
+            <button class="btn h-14 px-3 max-sm:flex-col max-sm:gap-0 max-sm:px-2 max-sm:text-xs xl:px-4" aria-label="Añadir productos" title="Añadir productos" @click=${openQuickAddMenu}>
               ${icon('add')} Añadir
             </button>`
     }

@@ -39,7 +39,7 @@ export function figures(isFree: boolean) {
       ${netAndTax(due.amount - due.tip)}
       <p class="text-right leading-none" aria-live="polite">
         <span class="text-sm font-medium">${labelOf(due, bill)}</span>
-        <output class="money block text-5xl">
+        <output class="money block text-5xl max-sm:text-4xl">
           ${bill || isFree ? formatPrice(due.amount) : html`<span class="skeleton inline-block h-10 w-40"></span>`}
         </output>
       </p>
@@ -97,13 +97,13 @@ export function payButtons() {
   const waits = !visit?.isCurrent || isEmpty(visit.bill)
   const { stripe_enabled, mypos_enabled, mypos_tid, nfc_enabled } = restaurant.payments
   const way = (words: string, sign: string, use: () => unknown, look = '', isClosed = waits) => html`
-    <button class="btn h-16 flex-col gap-0.5 px-1 leading-tight ${isLong(words) ? 'text-xs tracking-tight xl:text-sm' : 'text-sm'} ${look}" ?disabled=${isClosed} @click=${use}>
+    <button class="btn h-16 flex-col gap-0.5 px-1 leading-tight ${isLong(words) ? 'text-xs tracking-tight max-sm:px-0 max-sm:text-[.7rem] xl:text-sm' : 'text-sm max-sm:text-xs'} ${look}" ?disabled=${isClosed} @click=${use}>
       ${icon(sign)}<span class="line-clamp-2 wrap-anywhere">${words}</span>
     </button>`
   const by = (method: string) => () => pay(checkout => openSimplePayModal(method, checkout))
   const isDriven = drivesTerminal(restaurant.isDemo)
   const terminal = isDriven ? () => pay(openMyPOSPayment) : by('myPOS Terminal')
-  return html`<div id="checkout-actions-container" class="grid grid-cols-[repeat(auto-fit,minmax(5.5rem,1fr))] gap-2" role="group" aria-label="MÉTODO DE PAGO">
+  return html`<div id="checkout-actions-container" class="grid grid-cols-[repeat(auto-fit,minmax(5.5rem,1fr))] max-sm:grid-cols-[repeat(auto-fit,minmax(4.5rem,1fr))] gap-2" role="group" aria-label="MÉTODO DE PAGO">
     ${paymentMethods().map(method => {
       const [sign, look] = looks[method.toLowerCase()] ?? ['account_balance_wallet', '']
       return way(method, sign, by(method), look)

@@ -76,7 +76,7 @@ export function applyDiscountPreset(percent: number) {
 }
 
 const field = (name: keyof typeof typed, words: string) => html`
-  <label class="flex min-w-0 flex-1 items-center justify-end gap-2 text-sm">
+  <label class="flex min-w-0 flex-1 items-center justify-end gap-2 text-sm max-sm:text-xs">
     <span>${words}</span>
     ${numberInput({
       look: 'h-14 w-24 text-xl',
@@ -91,7 +91,7 @@ const field = (name: keyof typeof typed, words: string) => html`
 const preset = (percent: number) => {
   const isOn = typedDiscount() === percent
   return html`<button
-    class="btn money h-14 w-16 text-lg ${isOn ? 'btn-primary' : ''}"
+    class="btn money h-14 w-16 text-lg max-sm:w-12 max-sm:text-base ${isOn ? 'btn-primary' : ''}"
     aria-pressed=${isOn}
     @click=${() => applyDiscountPreset(percent)}
   >${percent}%</button>`

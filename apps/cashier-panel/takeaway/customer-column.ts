@@ -9,6 +9,7 @@ import { text } from '../../shared/kit/index.ts'
 import { filled } from '../../shared/paint.ts'
 import type { Customer } from '../find-customers.ts'
 import { mostrarNotificacion } from '../notice.ts'
+import { ofOrder } from '../quick-add/turns.ts'
 import { requiredOf } from './checks.ts'
 import { _clearClubMember, _selectTakeawayClient, clearSearch, search, searchCustomers } from './customers.ts'
 import { type Channel, delivery } from './delivery.ts'
@@ -17,7 +18,13 @@ import { figuresOf, hasAddress, isAsked, isTooFar, kmTo } from './figures.ts'
 import { hourFields } from './hour.ts'
 
 export const customerColumn = (entry: Entry) => html`
-  <section class="grid w-66 shrink-0 grid-cols-[minmax(0,1fr)] content-start gap-3 overflow-y-auto border-r border-base-300 bg-base-100 p-3 xl:w-[min(20rem,24vw)] xl:p-4" aria-label="Cliente" @focusin=${leaveSearch}>
+  <section
+    class="${ofOrder()} grid shrink-0 grid-cols-[minmax(0,1fr)] content-start gap-3 border-base-300 bg-base-100 p-3
+      md:overflow-y-auto md:max-lg:col-start-2 md:max-lg:row-start-2 md:max-lg:max-h-[38dvh] md:max-lg:w-80 md:max-lg:border-b md:max-lg:border-l
+      lg:w-66 lg:border-r xl:w-[min(20rem,24vw)] xl:p-4"
+    aria-label="Cliente"
+    @focusin=${leaveSearch}
+  >
     ${channels(entry)}
     ${isAsked(entry, 'codigo') ? code(entry) : nothing}
     ${isAsked(entry, 'telefono') ? searched(entry, 'telefono') : nothing}

@@ -8,6 +8,7 @@ import { passUrgentMark } from '../../shared/urgent.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { carts, leaveOutsideCart, startOutsideCart } from '../quick-add/cart.ts'
 import { selectQuickCategory } from '../quick-add/catalogue.ts'
+import { turnTo } from '../quick-add/turns.ts'
 import { isRegisterOpen } from '../register/opening.ts'
 import { clearSearch } from './customers.ts'
 import { _loadDeliveryChannelsAndZones } from './delivery.ts'
@@ -70,6 +71,8 @@ function show(entry: Entry) {
   startOutsideCart(entry.id)
   // few set menus are taken along
   selectQuickCategory(menuTree().roots[0]?.id ?? null)
+  // whoever wants it brought says first who it is, and where
+  turnTo(entry.order || entry.type === 'Domicilio' ? 'order' : 'menu')
   close ??= openLayer(
     () => draw(),
     () => {

@@ -17,6 +17,7 @@ import {
   text,
 } from '../../shared/kit/index.ts'
 import { cartRow } from '../quick-add/cart-column.ts'
+import { ofOrder } from '../quick-add/turns.ts'
 import { orderTheUsual, usualOf } from './customers.ts'
 import { type Entry, linesOf } from './entry.ts'
 import { extrasFields } from './extras.ts'
@@ -36,8 +37,11 @@ import { _submitTakeawayOrder, payNow } from './send.ts'
 
 export function orderColumn(entry: Entry) {
   const lines = linesOf(entry)
-  return html`<aside class="flex w-76 shrink-0 flex-col xl:w-[min(23rem,27vw)] border-l border-base-300 bg-base-100" aria-label="Pedido">
-    <div class="min-h-0 flex-1 overflow-y-auto overscroll-contain border-b border-base-300">
+  return html`<aside
+    class="${ofOrder() || 'max-md:contents'} flex flex-col border-base-300 bg-base-100 md:max-lg:col-start-2 md:max-lg:min-h-0 md:max-lg:w-80 md:border-l lg:w-76 lg:shrink-0 xl:w-[min(23rem,27vw)]"
+    aria-label="Pedido"
+  >
+    <div class="flex-1 border-b border-base-300 bg-base-100 max-md:border-t md:min-h-0 md:overflow-y-auto md:overscroll-contain">
       ${
         lines.length
           ? html`<ul class="divide-y divide-base-200">${repeat(
@@ -48,9 +52,13 @@ export function orderColumn(entry: Entry) {
           : empty(entry)
       }
     </div>
-    <footer class="grid gap-2 p-3">
-      ${more(entry)} ${entry.type === 'Domicilio' && !isOfPlatform(entry) ? atTheDoor(entry) : nothing}
-      ${totals(entry)} ${endings(entry)}
+    <footer class="grid gap-2 p-3 max-md:contents">
+      <div class="grid gap-2 bg-base-100 max-md:p-3">
+        ${more(entry)} ${entry.type === 'Domicilio' && !isOfPlatform(entry) ? atTheDoor(entry) : nothing}
+      </div>
+      <div class="grid gap-2 bg-base-100 max-md:sticky max-md:bottom-0 max-md:z-1 max-md:border-t max-md:border-base-300 max-md:p-3">
+        ${totals(entry)} ${endings(entry)}
+      </div>
     </footer>
   </aside>`
 }

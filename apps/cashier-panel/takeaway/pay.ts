@@ -129,7 +129,7 @@ function choosePayment({ title, type, form, amount, tip, checkout }: Sale) {
     const way = (method: string) => {
       const [words, sign] = looks[method] ?? [method, signs[method.toLowerCase()] ?? 'account_balance_wallet']
       return html`<button
-        class="btn btn-xl h-auto min-h-16 py-2 text-base wrap-anywhere"
+        class="btn btn-xl h-auto min-h-16 py-2 text-base wrap-anywhere max-sm:px-2 max-sm:text-sm"
         @click=${choose(sale => openSimplePayModal(method, sale))}
       >${icon(sign)} ${words}</button>`
     }
@@ -142,7 +142,7 @@ function choosePayment({ title, type, form, amount, tip, checkout }: Sale) {
           ${netAndTax(Math.max(0, amount() - tip()))}
           <p class="text-right leading-none" aria-live="polite">
             <span class="text-sm font-medium">TOTAL</span>
-            <output class="money block text-5xl">${formatPrice(amount())}</output>
+            <output class="money block text-5xl max-sm:text-4xl">${formatPrice(amount())}</output>
           </p>
         </div>
         ${extrasFields(form)}
