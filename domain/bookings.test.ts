@@ -20,14 +20,14 @@ const evening = (inicio: string, fin: string) => ({
 })
 
 describe('slots', () => {
-  test('a day that nobody has set has lunch and dinner, for guests until half an hour before the end', () => {
+  test('on a day that nobody has set the till enters lunch and dinner; guests book when the office shows it open, until half an hour before the end', () => {
     const till = slotsOn({}, fecha, tillSteps)
     expect([till.almuerzo.length, till.almuerzo.at(-1)]).toEqual([13, '16:00'])
     expect([till.cena.length, till.cena.at(-1)]).toEqual([15, '23:30'])
 
     const guests = slotsOn(null, fecha, guestSteps)
     expect(guests.almuerzo).toEqual(['13:00', '13:30', '14:00', '14:30', '15:00', '15:30'])
-    expect([guests.cena.length, guests.cena.at(-1)]).toEqual([7, '23:00'])
+    expect(guests.cena).toEqual([])
   })
 
   test('a closed weekday has none, and a day without a second shift no dinner', () => {

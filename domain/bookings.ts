@@ -21,20 +21,23 @@ interface Steps {
   step: number
   /** How long before the end of a shift the last guests may come. */
   beforeEnd: number
+  /** Whose hours a day has that nobody has set. */
+  usual: 'mesas' | 'horarios'
 }
 /** Whoever answers the telephone may squeeze guests in until the end. */
-export const tillSteps: Steps = { step: 15, beforeEnd: 0 }
-export const guestSteps: Steps = { step: 30, beforeEnd: 30 }
+export const tillSteps: Steps = { step: 15, beforeEnd: 0, usual: 'mesas' }
+/** By themselves they book when the office shows the restaurant open. */
+export const guestSteps: Steps = { step: 30, beforeEnd: 30, usual: 'horarios' }
 
-const hoursOn = (week: WeekHours | null | undefined, fecha: string) =>
-  dayValues('mesas', week?.[weekdayAt(new Date(`${fecha}T00:00Z`).getUTCDay())])
+const hoursOn = (week: WeekHours | null | undefined, fecha: string, usual: Steps['usual']) =>
+  dayValues(usual, week?.[weekdayAt(new Date(`${fecha}T00:00Z`).getUTCDay())])
 
 export const isClosedWeekday = (week: WeekHours | null | undefined, fecha: string) =>
-  !hoursOn(week, fecha).open
+  !hoursOn(week, fecha, 'horarios').open
 
 /** Both empty when that day of the week is closed. */
 export function slotsOn(week: WeekHours | null | undefined, fecha: string, steps: Steps): DaySlots {
-  const { open, from, to, second, from2, to2 } = hoursOn(week, fecha)
+  const { open, from, to, second, from2, to2 } = hoursOn(week, fecha, steps.usual)
   return {
     almuerzo: open ? slotsBetween(from, to, steps) : [],
     cena: open && second ? slotsBetween(from2, to2, steps) : [],

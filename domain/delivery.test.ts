@@ -5,11 +5,13 @@ import {
   deliveryFee,
   findZoneForDistance,
   haversineKm,
+  houseIn,
   isStillPlace,
   pointOf,
   preparationTime,
   shortOfFree,
   shortOfMinimum,
+  withHouse,
   zoneFor,
 } from './delivery.ts'
 
@@ -103,4 +105,20 @@ test.each([
 test('what the map wrote is the street', () => {
   const formatted = 'C. Ancha, 5, 11540 Sanlúcar, España'
   expect(addressIn(`${formatted}, 2º`, formatted, spain)).toEqual({ calle: formatted, piso: '2º' })
+})
+
+test.each([
+  ['Calle Ancha, 12, 11540 Sanlúcar', '12'],
+  ['Av. Providencia 1234, 7500000 Providencia, Chile', '1234'],
+  ['Calle Ancha, 12 bis, 11540 Sanlúcar', '12 bis'],
+  ['Plaza Mayor, s/n, 28012 Madrid', 's/n'],
+  ['Avenida 28 de Febrero, 11540 Sanlúcar', undefined],
+  ['Calle Ancha, 11540 Sanlúcar', undefined],
+])('the house in "%s" is %s', (address, house) => {
+  expect(houseIn(address)).toBe(house)
+})
+
+test('a number goes behind the street, where the map knows none', () => {
+  expect(withHouse('Calle Ancha, 11540 Sanlúcar', ' 12 ')).toBe('Calle Ancha, 12, 11540 Sanlúcar')
+  expect(withHouse('Calle Ancha, 5, 11540 Sanlúcar', '12')).toBe('Calle Ancha, 5, 11540 Sanlúcar')
 })

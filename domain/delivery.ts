@@ -122,5 +122,21 @@ function typedStreet(address: string, country: Country) {
   return end
 }
 
+const houseAtEnd = /(?:^|\W)(s\/n|\d[\d/ -]*(?:[a-z]|bis)?)\s*$/i
+
+/** The house number in an address, "12" or "s/n": it ends the street, or stands behind it. */
+export const houseIn = (address: string) =>
+  address
+    .split(',')
+    .map(part => houseAtEnd.exec(part)?.[1])
+    .find(Boolean)
+
+/** The map may know the street alone: "Calle Ancha, 12, 11540 Sanlúcar". */
+export function withHouse(formatted: string, number: string) {
+  if (!number.trim() || houseIn(formatted)) return formatted
+  const [street, ...town] = formatted.split(',')
+  return [street, ` ${number.trim()}`, ...town].join()
+}
+
 /** The minutes that the kitchen needs, as they were typed: within four hours, and 15 where there are none. */
 export const preparationTime = (typed: string) => Math.min(240, Math.max(0, Number.parseInt(typed, 10) || 15))

@@ -1,6 +1,7 @@
 /** Ready mails for a restaurant's customers, as markup that every mail program shows. */
 import { asMarkup } from './campaigns.ts'
 import { plainName } from './plain-name.ts'
+import type { WebButton } from './web-buttons.ts'
 
 export interface Sender {
   id: string
@@ -8,6 +9,8 @@ export interface Sender {
   logo_url?: string | null
   direccion?: string | null
   telefono?: string | null
+  /** What guests can ask for on its web pages; all of it where nothing is said. */
+  ofrece?: WebButton[]
 }
 
 const font = 'font-family:Arial,Helvetica,sans-serif'
@@ -111,19 +114,29 @@ ${title('¡Tienes un postre gratis!', '#b45309')}
 
 /** What an AI has written, between the restaurant's head and the ways to come back to it. */
 export function framed(message: string, sender: Sender, picture = '') {
-  const { logo_url, direccion, telefono } = sender
+  const { logo_url, direccion, telefono, ofrece } = sender
   const name = nameOf(sender)
   const way = (address: string, words: string, colour: string) =>
     `<a href="${address}" style="display:inline-block;margin:4px;padding:12px 16px;border-radius:10px;background:${colour};color:#ffffff;text-decoration:none;font-weight:bold;font-size:14px">${words}</a>`
+  const ways: Record<WebButton, string> = {
+    reservas: way(booking(sender), '📅 Reservar mesa', '#2563eb'),
+    llevar: way(takeaway(sender), '🛍️ Para llevar', '#059669'),
+    domicilio: way(delivery(sender), '🛵 A domicilio', '#7c3aed'),
+  }
+  const offered = Object.entries(ways).filter(([name]) => ofrece?.includes(name as WebButton) ?? true)
   return `<div style="${width};${font};background:#ffffff;padding:24px;text-align:center;border-bottom:1px solid #e5e7eb">
 ${logo_url ? logo(sender, 'max-height:80px;max-width:200px') : `<h1 style="margin:0;font-size:24px;color:#111827">${name}</h1>`}
 </div>
 ${picture ? `<div style="${width}"><img src="${asMarkup(picture)}" alt="" style="display:block;width:100%;max-width:600px"></div>` : ''}
 ${message}
-<div style="${width};${font};background:#f3f4f6;padding:20px;text-align:center">
+${
+  offered.length
+    ? `<div style="${width};${font};background:#f3f4f6;padding:20px;text-align:center">
 <p style="margin:0 0 8px;color:#4b5563">Haz tu pedido o reserva</p>
-${way(booking(sender), '📅 Reservar mesa', '#2563eb')}${way(takeaway(sender), '🛍️ Para llevar', '#059669')}${way(delivery(sender), '🛵 A domicilio', '#7c3aed')}
-</div>
+${offered.map(([, link]) => link).join('')}
+</div>`
+    : ''
+}
 <div style="${width};${font};background:#111827;padding:20px;text-align:center;font-size:13px;line-height:1.6;color:#d1d5db">
 <b style="color:#ffffff">${name}</b>${direccion ? `<br>${asMarkup(direccion)}` : ''}${telefono ? `<br>Tel: ${asMarkup(telefono)}` : ''}
 </div>`

@@ -80,8 +80,11 @@ export const isCardServiceOn = ({
 }: Pick<Rows['locales'], 'config_impresoras' | 'es_demo'>) =>
   config_impresoras.integraciones?.stripe_enabled ?? es_demo
 
-const isSwitchedOn = (rules: WebRules, service: WebService) =>
-  service === 'llevar' ? rules.config_servicio.takeaway !== false : bringsOrders(rules)
+/** As the office has set it. */
+export const isSwitchedOn = (
+  rules: Pick<Rows['locales'], 'config_servicio' | 'reparto_activo'>,
+  service: WebService,
+) => (service === 'llevar' ? rules.config_servicio.takeaway !== false : bringsOrders(rules))
 
 const closedDay = ({ dias_cerrados }: WebRules, fecha: string) =>
   Array.isArray(dias_cerrados) ? dias_cerrados.find(day => day.fecha === fecha) : undefined

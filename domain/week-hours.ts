@@ -69,7 +69,7 @@ const timetables = {
   llevar: timetable(office, true, true, ['12:00', '16:00', '19:00', '22:30']),
   domicilio: timetable(office, true, true, ['19:00', '22:30', '19:00', '22:30']),
   reparto: timetable(delivery, false, false),
-  /** When guests can be seated on a day whose hours nobody has set. */
+  /** When the till can seat guests on a day whose hours nobody has set. */
   mesas: timetable(office, true, true),
 }
 export type Timetable = keyof typeof timetables

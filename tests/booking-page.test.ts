@@ -123,6 +123,17 @@ test('a guest books from the web button; a lost answer makes no second booking',
   ])
 })
 
+test('a restaurant that has set no hours takes bookings when its office shows it open', async () => {
+  const id = await smallRestaurant()
+  await sql(`update locales set horarios = '{}', pausa_servicios = '{}' where id = $1::text::uuid`, id)
+  const page = await openPage(linkOf('reservas', service.url, id))
+  await fillContact(page)
+  await dayButton(page, 12).click()
+  await expect
+    .poll(() => page.locator('#times button').allTextContents())
+    .toEqual(['13:00', '13:30', '14:00', '14:30', '15:00', '15:30'])
+})
+
 test('a time that is blocked while the guest thinks is chosen anew, and nothing else', async () => {
   const id = await smallRestaurant()
   const page = await openPage(linkOf('reservas', service.url, id))

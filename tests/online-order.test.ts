@@ -76,6 +76,32 @@ test('a delivery goes where the restaurant delivers, from its least order on, an
   await see(page, 'Nombre y telefono son obligatorios')
 })
 
+test('the rider learns the house where the map knows only the street; takeaway that is off is not offered', async () => {
+  await change(`config_servicio = config_servicio || '{"takeaway": false}'`)
+  const page = await openPage('domicilio')
+  await searchStreet(page, 'isaac peral')
+  await see(page, 'no llegamos a esa dirección')
+  expect(await page.getByText(/para llevar/i).count()).toBe(0)
+  await searchStreet(page, 'ancha')
+  await press(page, 'Continuar')
+  await see(page, 'Escribe el número de la casa')
+  await page.getByLabel('Número').fill('12')
+  await press(page, 'Continuar')
+  await press(page, 'Añadir Tortilla de patatas')
+  await press(page, 'Añadir Tortilla de patatas')
+  await page.reload()
+  await see(page, 'Repartimos a tu zona Centro')
+  await press(page, 'Continuar')
+  await goToCardPage(page)
+  await press(page, 'Pagar')
+  await see(page, '¡Pedido recibido!')
+  const [{ direccion }] = await sql<{ direccion: string }>(
+    `select datos_cliente ->> 'direccion' as direccion from comandas where tipo = 'Domicilio' order by creado_el desc limit 1`,
+  )
+  expect(direccion).toContain('Calle Ancha, 12, 11540')
+  await change(`config_servicio = config_servicio - 'takeaway'`)
+})
+
 test('a member’s saved address leads straight to the menu and goes with the order, also after the way back from the card page', async () => {
   const page = await openPage('domicilio')
   await press(page, 'Iniciar sesión')

@@ -1,18 +1,22 @@
 /** Where the order goes: asked before the menu, as it decides whether the restaurant delivers there, and for how much. */
 import { html, nothing } from 'lit-html'
-import type { Place } from '../../domain/delivery.ts'
+import { type Place, withHouse } from '../../domain/delivery.ts'
 import { linkOf } from '../../domain/web-buttons.ts'
+import { isSwitchedOn } from '../../domain/web-orders.ts'
 import { addressField, areStreetsLost, areTrialStreets } from '../shared/addresses/index.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
-import { submits } from '../shared/kit/form.ts'
+import { check, submits } from '../shared/kit/form.ts'
 import { saveCart } from './cart.ts'
-import { form, isDelivery, page, whereTo } from './state.ts'
+import { houseNumber, lacksHouse } from './house-number.ts'
+import { form, isDelivery, page, restaurant, whereTo } from './state.ts'
 
 /** Restaurants that are not on the map ask for it at the checkout, with the postcode. */
 export const needsAddress = () =>
-  isDelivery() && page.delivery.from !== null && !(page.delivery.isConfirmed && whereTo().zona)
+  isDelivery() &&
+  page.delivery.from !== null &&
+  !(page.delivery.isConfirmed && whereTo().zona && !lacksHouse(page.delivery.picked))
 
 export const addressGate = () => html`
   <form
@@ -37,20 +41,31 @@ export const addressGate = () => html`
       lost: '',
     })}
     <div role="status">${answer()}</div>
+    ${whereTo().zona ? houseNumber(form, page.delivery.picked) : nothing}
     <button class="btn btn-primary h-12 text-base" ?disabled=${!whereTo().zona}>Continuar</button>
-    <a class="btn btn-ghost h-11" href=${linkOf('llevar', '', page.localId)}>Pedir para llevar en su lugar</a>
+    ${
+      isSwitchedOn(restaurant(), 'llevar')
+        ? html`<a class="btn btn-ghost h-11" href=${linkOf('llevar', '', page.localId)}>Pedir para llevar en su lugar</a>`
+        : nothing
+    }
   </form>`
 
 /** Any other address is seen with its cost before the menu opens again. */
 function pickAddress(place: Place | null) {
   Object.assign(page.delivery, { picked: place, isConfirmed: false })
+  form.values.numero = ''
   if (place) form.values.direccion = place.formatted
   saveCart()
   redraw()
 }
 
 function confirmAddress() {
-  page.delivery.isConfirmed = true
+  const { picked } = page.delivery
+  if (!picked || (lacksHouse(picked) && !check(form, 'numero'))) return
+  const formatted = withHouse(picked.formatted, form.values.numero)
+  Object.assign(page.delivery, { picked: { ...picked, formatted }, isConfirmed: true })
+  form.values.direccion = formatted
+  saveCart()
   redraw()
   scrollTo(0, 0)
 }
@@ -64,8 +79,8 @@ function answer() {
   const distance = km ? `${km.toFixed(2)} km` : ''
   if (!zona)
     return html`<p class="rounded-field bg-error/10 p-3">
-      <b class="font-semibold">✗ Lo sentimos, no llegamos a esa dirección${distance && ` (${distance})`}.</b><br>
-      Prueba "Pedir para llevar" más abajo.
+      <b class="font-semibold">✗ Lo sentimos, no llegamos a esa dirección${distance && ` (${distance})`}.</b>
+      ${isSwitchedOn(restaurant(), 'llevar') ? html`<br>Prueba "Pedir para llevar" más abajo.` : nothing}
     </p>`
   return html`<p class="rounded-field bg-success/10 p-3">
     <b class="font-semibold wrap-anywhere">✓ Repartimos a tu zona ${zona.nombre}</b><br>

@@ -72,6 +72,8 @@ export const form = newForm('pedido', {
   telefono: '',
   email: '',
   direccion: '',
+  /** Of the house, where the chosen address has none. */
+  numero: '',
   cp: '',
   piso: '',
   notas_repartidor: '',

@@ -1,4 +1,5 @@
 /** Sends the order, and leads the guest to the card payment. */
+import { houseIn } from '../../domain/delivery.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { idempotencyKey } from '../shared/idempotency-key.ts'
@@ -37,6 +38,7 @@ function orderNow() {
     ...(isDelivery() && {
       direccion: picked?.formatted ?? direccion,
       lugar: picked?.place_id ?? null,
+      numero: picked ? houseIn(picked.formatted) : undefined,
       cp,
       piso,
       notas_reparto: notas_repartidor,

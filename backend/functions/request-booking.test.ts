@@ -19,7 +19,7 @@ const booking = (local_id: string, changes: object = {}) => ({
   telefono_cliente: '600 111 222',
   email_cliente: 'ana@casa.es',
   fecha: inDays(7),
-  hora: '21:00',
+  hora: '14:00',
   pax: 2,
   notas: null,
   ...changes,
@@ -108,7 +108,7 @@ describe('no booking is stored', () => {
     ['for more guests than fit', { pax: 9 }, 'Para más de 8 personas'],
     ['for yesterday', { fecha: inDays(-1) }, 'Esa hora ya no está disponible'],
     ['for the year after next', { fecha: inDays(800) }, 'Esa hora ya no está disponible'],
-    ['at a time that is none', { hora: '21:10' }, 'Esa hora ya no está disponible'],
+    ['at a time that is none', { hora: '14:10' }, 'Esa hora ya no está disponible'],
     ['on a day that is none', { fecha: '2027-02-31' }, 'Elige un día'],
   ])('%s', async (_, changes, reason) => {
     const restaurant = await aRestaurant(db)
@@ -183,7 +183,7 @@ test('who asks for every table leaves some to others, until the restaurant confi
   const restaurant = await aRestaurant(db)
   await ask(`insert into mesas (local_id) select $1::text::uuid from generate_series(1, 10)`, restaurant)
   const free = async () => {
-    const given = { p_local_id: restaurant, p_fecha: inDays(7), p_hora: '21:00' }
+    const given = { p_local_id: restaurant, p_fecha: inDays(7), p_hora: '14:00' }
     return (await callFunction<{ libres: number }>(db, nobody, 'get_public_mesas_libres', given)).libres
   }
   for (let i = 0; i < 9; i++) await send(booking(restaurant, { telefono_cliente: `600 ${i}` }))

@@ -58,6 +58,6 @@ function away(reason: string | number) {
   return new RequestError(
     502,
     'maps_away',
-    'Ahora no se puede comprobar la dirección. Inténtalo de nuevo en unos minutos, o pide para llevar.',
+    'Ahora no se puede comprobar la dirección. Inténtalo de nuevo en unos minutos.',
   )
 }

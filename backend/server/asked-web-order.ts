@@ -6,6 +6,7 @@ import {
   findZoneForDistance,
   type Place,
   pointOf,
+  withHouse,
 } from '../../domain/delivery.ts'
 import { guestLine } from '../../domain/guest-lines.ts'
 import type { BodyOf } from '../../domain/http-functions/index.ts'
@@ -18,6 +19,7 @@ import {
   feeOf,
   isForSale,
   isServed,
+  isSwitchedOn,
   leastOrderOf,
   mostCashback,
   opensAgain,
@@ -44,6 +46,7 @@ const longest = {
   email: 254,
   direccion: 200,
   cp: 10,
+  numero: 10,
   piso: 20,
   notas_reparto: 240,
   fecha: 10,
@@ -67,6 +70,7 @@ export function readOrder(asked: BodyOf<'create-order-payment'>) {
     telefono: text('telefono'),
     direccion: text('direccion'),
     cp: text('cp'),
+    numero: text('numero'),
     piso: text('piso'),
     notas_reparto: text('notas_reparto'),
     fecha: text('fecha'),
@@ -204,19 +208,21 @@ async function deliveryOf(
   place: Place | null,
   products: number,
 ): Promise<CustomerBag> {
-  const { local_id, cp, piso, notas_reparto } = asked
+  const { local_id, cp, numero, piso, notas_reparto } = asked
   const [config] = await query<DeliveryConfig>('select * from public.get_delivery_config($1::text::uuid)', [
     local_id,
   ])
   const from = config && pointOf(config)
   // it goes where the fee was worked out for, whatever else the page says
-  const direccion = from ? place?.formatted : asked.direccion
+  const direccion = from ? place && withHouse(place.formatted, numero) : asked.direccion
   if (!direccion)
     throw refused(from ? 'Elige una dirección del desplegable de Google' : 'Falta la dirección de entrega')
   const km = from && place ? distanceKm(from, place) : null
   const zone = findZoneForDistance(km, config?.zonas)
   if (from && !zone)
-    throw refused('Lo sentimos, no llegamos a esa dirección. Prueba "Para Llevar" en su lugar.')
+    throw refused(
+      `Lo sentimos, no llegamos a esa dirección.${isSwitchedOn(rules, 'llevar') ? ' Prueba "Para Llevar" en su lugar.' : ''}`,
+    )
   if (!from && !cp) throw refused('Introduce el código postal')
   if (!from && !isServed(rules, cp)) throw refused('No servimos en esa zona')
   const least = leastOrderOf(rules, 'domicilio', zone)

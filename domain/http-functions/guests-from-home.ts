@@ -53,8 +53,9 @@ export const guestsFromHome = {
       cp: optional(text),
       piso: optional(text),
       notas_reparto: optional(text),
-      /** The chosen address, by its id at the maps service. */
+      /** The chosen address, by its id at the maps service, and the house where that knows only the street. */
       lugar: optional(orNull(text)),
+      numero: optional(text),
       return_url: address,
     }),
   ).answers<{

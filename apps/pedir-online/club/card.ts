@@ -5,6 +5,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import type { User } from '../../shared/backend/kept-sign-in.ts'
 import { redraw } from '../../shared/draw.ts'
 import { forgetMember, saveCart } from '../cart.ts'
+import { lacksHouse } from '../house-number.ts'
 import { form, isDelivery, page } from '../state.ts'
 
 /** Why somebody who is signed in has no card here. */
@@ -59,7 +60,9 @@ function bringHome({ direccion, direccion_normalizada, direccion_lugar: place_id
   const formatted = direccion_normalizada || direccion || ''
   const { from, picked } = page.delivery
   if (from && place_id && lat !== null && lng !== null) {
-    if (!picked || picked.place_id === place_id) deliverTo({ lat, lng, formatted, place_id })
+    const isThere = picked?.place_id === place_id
+    if (!picked || isThere)
+      deliverTo(isThere && !lacksHouse(picked) ? picked : { lat, lng, formatted, place_id })
   } else if (!picked) form.values.direccion ||= formatted
 }
 

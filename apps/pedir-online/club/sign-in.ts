@@ -1,7 +1,7 @@
 /** The way into the club: signing in with a password, making an account, and a mail for who has forgotten the password. */
 
 import { html, nothing } from 'lit-html'
-import type { Place } from '../../../domain/delivery.ts'
+import { type Place, withHouse } from '../../../domain/delivery.ts'
 import { addressField } from '../../shared/addresses/index.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import type { User } from '../../shared/backend/kept-sign-in.ts'
@@ -9,9 +9,10 @@ import { country } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { busyLabel, isBusy, once } from '../../shared/kit/busy.ts'
 import { text } from '../../shared/kit/fields.ts'
-import { newForm, submits } from '../../shared/kit/form.ts'
+import { check, newForm, submits } from '../../shared/kit/form.ts'
 import { modal } from '../../shared/modal.ts'
 import { mailNote } from '../../shared/sign-in/kept-mail.ts'
+import { houseNumber, lacksHouse } from '../house-number.ts'
 import { form as guest, page, pageAddress, restaurant } from '../state.ts'
 import { type About, claimCard, deliverTo, keepCart } from './card.ts'
 
@@ -23,7 +24,7 @@ function open(mode: Mode, sent = '') {
   return {
     mode,
     sent,
-    form: newForm('club', { nombre, email: sent || email, telefono, direccion, password: '' }),
+    form: newForm('club', { nombre, email: sent || email, telefono, direccion, numero: '', password: '' }),
     picked: null as Place | null,
     wrong: '',
     note: '',
@@ -139,18 +140,22 @@ const forms = {
         place: entry().picked,
         picked(place) {
           entry().picked = place
+          entry().form.values.numero = ''
           if (place) entry().form.values.direccion = place.formatted
           redraw()
         },
         most: 300,
       })}
+      ${houseNumber(entry().form, entry().picked)}
       ${password('Contraseña (mín. 6)', 'new-password')} ${send('Crear cuenta', 'Creando tu cuenta…')}
       ${leadTo('login', '¿Ya tienes cuenta? Iniciar sesión')}`,
     async send() {
       const { nombre, email, telefono, direccion, password } = typed()
       if (!nombre || !email || !password) return fail('Nombre, email y contraseña son obligatorios')
       if (password.length < 6) return fail('La contraseña debe tener al menos 6 caracteres')
-      const { picked } = entry()
+      const { form, picked: street } = entry()
+      if (lacksHouse(street) && !check(form, 'numero')) return
+      const picked = street && { ...street, formatted: withHouse(street.formatted, form.values.numero) }
       const about: About = { nombre, telefono }
       if (direccion) about.direccion = { formatted: direccion, ...picked, local_id: page.localId }
       const metadata = { ...about }
