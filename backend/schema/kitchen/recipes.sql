@@ -248,7 +248,10 @@ create function private.must_be_as_seen(stored jsonb, seen jsonb, written jsonb)
   language plpgsql immutable set search_path = '' as $$
 begin
   if exists (
-    select from jsonb_each(seen) one where coalesce(stored -> key, 'null') <> all (array[value, coalesce(written -> key, 'null')])
+    select from jsonb_each(seen) one,
+      -- a field that is empty may be stored in three ways
+      coalesce(nullif(nullif(stored -> key, '""'), '0'), 'null') now
+    where now <> all (array[value, coalesce(written -> key, 'null')])
   ) then
     raise 'Alguien ha escrito en la receta mientras tanto.' using detail = 'changed_meanwhile';
   end if;
