@@ -1069,6 +1069,119 @@ export interface Rows {
   }
 }
 
+/** What guests may read of a row, who are unknown to the restaurant. */
+export interface GuestRows {
+  carrito_compartido: {
+    id: string
+    mesa_id: string
+  }
+  categorias: {
+    id: string
+    local_id: string
+    nombre: string
+    parent_id: string | null
+    orden: number
+    orden_impresion: number
+    color: string | null
+    icono: string | null
+    prioridad: boolean
+    traducciones: unknown
+  }
+  comandas: {
+    id: string
+    mesa_id: string | null
+  }
+  comensales: {
+    id: string
+    sesion_id: string
+  }
+  menu_items: {
+    id: string
+    local_id: string
+    pase_id: string
+    posicion: number
+    producto_id: string | null
+    nombre_libre: string | null
+    imagen_libre: string | null
+    suplemento: number
+    estacion_id: string | null
+    opciones_productos: ProductChoice[] | null
+    activo: boolean
+    traducciones: unknown
+  }
+  menu_pases: {
+    id: string
+    local_id: string
+    menu_id: string
+    nombre: string
+    orden: number
+    incluido_en_medio_menu: boolean
+    permite_postre_pendiente: boolean
+    traducciones: unknown
+  }
+  menus: {
+    id: string
+    local_id: string
+    version: number
+    nombre: string
+    descripcion: string | null
+    precio_base: number
+    precio_medio_menu: number | null
+    activo: boolean
+    solo_camarero: boolean
+    permitir_platos_otros_pases: boolean
+    recargo_platos_otros_pases: number
+    reglas_oro: GoldenRule[] | null
+    franjas_horarias: TimeBand[]
+    incluye_bebida: boolean | null
+    orden: number
+    creado_el: string
+    traducciones: unknown
+    permite_dos_primeros: boolean | null
+    recargo_dos_primeros: number | null
+    permite_dos_segundos: boolean | null
+    recargo_dos_segundos: number | null
+  }
+  mesas: {
+    id: string
+    sesion_actual_id: string | null
+  }
+  modificadores: {
+    id: string
+    local_id: string
+    version: number
+    nombre: string
+    tipo: string
+    opciones: ModifierOption[]
+  }
+  productos: {
+    id: string
+    local_id: string
+    nombre: string
+    descripcion: string
+    imagen_url: string
+    categoria_id: string | null
+    orden: number | null
+    activo: boolean
+    destacado: boolean
+    solo_menus: boolean
+    alergenos: string[]
+    es_vegano: boolean
+    es_vegetariano: boolean
+    modificadores_ids: string[]
+    productos_relacionados: string[]
+    traducciones: unknown
+    precio_base: number
+    precio_tipo: string
+    precio_por_kg: number | null
+    unidad_peso: string | null
+    estacion_id: string | null
+    estaciones_ids: string[]
+    es_premio: boolean
+    puntos_coste: number | null
+  }
+}
+
 /** A row as a page adds it, with the columns that pages may give. What the database fills in may be left out. */
 export interface NewRows {
   ai_config: {

@@ -162,13 +162,19 @@ function writeRow({ name, columns }: Table) {
   return `  ${name}: ${asObject(fields, '  ')}`
 }
 
-/** The columns that pages may give a table's new rows, and change in those that are there. */
-interface Writable {
+/** The columns that pages may give a table's new rows, change in those that are there, and read for somebody unknown. */
+interface Rights {
   insert: string[]
   update: string[]
+  guests: string[]
 }
 
-function writeNewRow({ name, columns }: Table, { insert }: Writable) {
+function writeGuestRow({ name, columns }: Table, { guests }: Rights) {
+  const fields = guests.map(each => `${each}: ${columnType(name, columns.get(each) as Column)}`)
+  return fields.length ? `  ${name}: ${asObject(fields, '  ')}` : []
+}
+
+function writeNewRow({ name, columns }: Table, { insert }: Rights) {
   const fields = insert.map(each => {
     const column = columns.get(each) as Column
     const optional = column.usual !== null || !column.notNull
@@ -177,23 +183,27 @@ function writeNewRow({ name, columns }: Table, { insert }: Writable) {
   return `  ${name}: ${asObject(fields, '  ')}`
 }
 
-function writeChanges({ name, columns }: Table, { update }: Writable) {
+function writeChanges({ name, columns }: Table, { update }: Rights) {
   const fields = update.map(each => `${each}?: ${columnType(name, columns.get(each) as Column)}`)
   return `  ${name}: ${asObject(fields, '  ')}`
 }
 
-export async function readWritable(query: Query): Promise<Map<string, Writable>> {
-  const may = (what: keyof Writable) => `coalesce(json_agg(attname order by attnum) filter (where exists (
-    select from unnest(array['anon', 'account', 'staff']) role
+export async function readRights(query: Query): Promise<Map<string, Rights>> {
+  const may = (
+    what: string,
+    roles = "'anon', 'account', 'staff'",
+  ) => `coalesce(json_agg(attname order by attnum) filter (where exists (
+    select from unnest(array[${roles}]) role
     where has_column_privilege('zantivo_' || role, attrelid, attnum, '${what}'))), '[]')`
-  const tables = await query<{ name: string; writable: string }>(
-    `select relname as name, json_build_object('insert', ${may('insert')}, 'update', ${may('update')})::text as writable
+  const tables = await query<{ name: string; rights: string }>(
+    `select relname as name, json_build_object('insert', ${may('insert')}, 'update', ${may('update')},
+       'guests', ${may('select', "'anon'")})::text as rights
      from pg_class c join pg_attribute on attrelid = c.oid
      where relnamespace = 'public'::regnamespace and relkind = 'r'
        and attnum > 0 and not attisdropped and attgenerated = '' and attidentity <> 'a'
      group by relname`,
   )
-  return new Map(tables.map(({ name, writable }) => [name, JSON.parse(writable)]))
+  return new Map(tables.map(({ name, rights }) => [name, JSON.parse(rights)]))
 }
 
 function writeFunction(fn: DatabaseFunction) {
@@ -217,14 +227,19 @@ function answerOf({ name, returns, returnsRow, returnsSet, columns }: DatabaseFu
   return returnsSet ? `${one}[]` : one
 }
 
-export function writeTypes({ tables, functions }: Catalogue, writable: Map<string, Writable>): string {
-  const each = (write: (table: Table, writable: Writable) => string) =>
+export function writeTypes({ tables, functions }: Catalogue, rights: Map<string, Rights>): string {
+  const each = (write: (table: Table, rights: Rights) => string | string[]) =>
     [...tables.values()]
-      .map(table => write(table, writable.get(table.name) ?? { insert: [], update: [] }))
+      .flatMap(table => write(table, rights.get(table.name) ?? { insert: [], update: [], guests: [] }))
       .join('\n')
   const body = `/** A row as it is read. */
 export interface Rows {
 ${each(writeRow)}
+}
+
+/** What guests may read of a row, who are unknown to the restaurant. */
+export interface GuestRows {
+${each(writeGuestRow)}
 }
 
 /** A row as a page adds it, with the columns that pages may give. What the database fills in may be left out. */
@@ -273,7 +288,7 @@ async function main() {
   const db = await openEmbedded(folder)
   try {
     await db.run(`${readFiles(filesThere()).statements.join(';\n')};`)
-    const types = writeTypes(await db.withAllRights(readCatalogue), await db.withAllRights(readWritable))
+    const types = writeTypes(await db.withAllRights(readCatalogue), await db.withAllRights(readRights))
     writeFileSync(join(import.meta.dirname, '../domain/rows.ts'), types)
   } finally {
     await db.close()

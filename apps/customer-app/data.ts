@@ -55,7 +55,7 @@ export const loadMenu = oneAtATime(async () => {
 
 async function readCategories() {
   const { data, error } = await backendClient
-    .from('categorias')
+    .forGuests('categorias')
     .select(`id, nombre, parent_id, ${ownTranslations()}`)
     .eq('local_id', page.restaurant?.id as string)
     .order('orden')
@@ -66,7 +66,7 @@ async function readCategories() {
 
 async function readProducts() {
   const { data, error } = await backendClient
-    .from('productos')
+    .forGuests('productos')
     .select(`${productColumns}, ${ownTranslations()}`)
     .eq('local_id', page.restaurant?.id as string)
     .eq('activo', true)
@@ -82,7 +82,7 @@ async function readProducts() {
 
 async function readGroups() {
   const { data, error } = await backendClient
-    .from('modificadores')
+    .forGuests('modificadores')
     .select('id, nombre, tipo, opciones')
     .eq('local_id', page.restaurant?.id as string)
   if (data) page.modifierGroups = data
@@ -109,7 +109,7 @@ export const onSetMenus = (listen: () => void) => void menuListeners.push(listen
 export async function loadSetMenus() {
   const texts = ownTranslations()
   const { data, error } = await backendClient
-    .from('menus')
+    .forGuests('menus')
     .embedding<{ menu_pases: MenuCourse[] }>()
     .select(
       `id, nombre, descripcion, precio_base, precio_medio_menu, reglas_oro, franjas_horarias, incluye_bebida,

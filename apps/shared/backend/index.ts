@@ -1,5 +1,7 @@
 /** The page's one client of the backend: `await connectBackend()` once, then `backendClient` everywhere. */
+
 import type { BodyOf, HttpFunctionName } from '../../../domain/http-functions/index.ts'
+import type { GuestRows } from '../../../domain/rows.ts'
 import { hearTime } from '../clock.ts'
 import { openAuth } from './auth.ts'
 import { openChannels } from './channel.ts'
@@ -22,6 +24,8 @@ function build(settings: BackendSettings, { storageKey = sharedKey }: ConnectOpt
     settings,
     auth,
     from: <Name extends TableName>(name: Name) => table(connection, name),
+    /** The same on the pages of guests, who may read less: a column that they lack does not compile. */
+    forGuests: <Name extends keyof GuestRows>(name: Name) => table<Name, GuestRows[Name]>(connection, name),
     rpc: <Name extends FunctionName>(name: Name, ...args: ArgumentsOf<Name>) =>
       callFunction(connection, name, args[0]),
     functions: {

@@ -32,8 +32,7 @@ interface Start {
 }
 
 /** What can be done with a table's rows: `backendClient.from('mesas')`. */
-export const table = <Name extends TableName>(connection: Connection, name: Name) => {
-  type Row = Rows[Name]
+export const table = <Name extends TableName, Row = Rows[Name]>(connection: Connection, name: Name) => {
   type NewRow = NewRows[Name]
   const start = (how: Start) => new RowRequest<Row, null>(connection, name, how)
   const select = (...what: []) => start({ method: 'GET' }).select(...what)
