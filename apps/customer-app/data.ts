@@ -4,11 +4,10 @@ import { isOffered } from '../../domain/set-menus/menu.ts'
 import { momentOf } from '../../domain/wall-clock.ts'
 import type { Change, Channel } from '../shared/backend/channel.ts'
 import { backendClient } from '../shared/backend/index.ts'
-import type { BackendError } from '../shared/backend/request.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { takeCurrencyOf } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
-import { oneAtATime } from '../shared/one-at-a-time.ts'
+import { reference } from '../shared/reference.ts'
 import { remember, remembered } from '../shared/tab-memory.ts'
 import { isReloaded } from './device.ts'
 import { type MenuCourse, type OfferedMenu, page, type TableNow } from './state.ts'
@@ -17,20 +16,15 @@ import { inOwnLanguage, ownTranslations, translated, withCoursesTranslated } fro
 /** Answers whether there is such a table. */
 export async function openTable(token: string) {
   backendClient.atTable(token)
-  await untilRead(readRestaurant)
+  void readHouse()
+  await house.there
   return page.table !== null
 }
 
-/**
- * What answers why it could not be read is asked for again: without one of its parts the menu would be empty, or a steak be
- * ordered without its cooking point.
- */
-async function untilRead(read: () => Promise<BackendError | null>) {
-  while (await read()) {
-    if (page.screen === 'starting') page.words = 'Sin conexión. Seguimos intentándolo...'
-    redraw()
-    await new Promise(resolve => setTimeout(resolve, 2000 + 1000 * Math.random()))
-  }
+const house = reference({ locales: readRestaurant }, readHouse)
+
+async function readHouse(): Promise<void> {
+  tell(await house.read())
 }
 
 /** The restaurant, and what it offers at its tables besides the menu. Answers why it could not be read. */
@@ -48,10 +42,29 @@ async function readRestaurant() {
 const productColumns =
   'id, nombre, activo, descripcion, precio_base, precio_tipo, precio_por_kg, unidad_peso, imagen_url, categoria_id, destacado, solo_menus, alergenos, es_vegano, es_vegetariano, modificadores_ids, productos_relacionados'
 
-export const loadMenu = oneAtATime(async () => {
-  await Promise.all([readCategories, readProducts, readGroups, loadSetMenus].map(untilRead))
-  menuReadAt = Date.now()
-})
+/** Without one of its parts it would be empty, or a steak be ordered without its cooking point. */
+const menu = reference(
+  { categorias: readCategories, productos: readProducts, modificadores: readGroups, menus: readSetMenus },
+  soon(readChanges),
+)
+
+export const menuIsThere = menu.there
+
+async function readChanges(): Promise<void> {
+  tell(await menu.read())
+}
+
+/** Reads all of it, whatever has changed. */
+export async function loadMenu() {
+  const lacking = await menu.readAgain()
+  if (!lacking) menuReadAt = Date.now()
+  tell(lacking)
+}
+
+function tell(lacking: unknown) {
+  if (lacking && page.screen === 'starting') page.words = 'Sin conexión. Seguimos intentándolo...'
+  redraw()
+}
 
 async function readCategories() {
   const { data, error } = await backendClient
@@ -90,11 +103,11 @@ async function readGroups() {
 }
 
 /** The office changes many at once, and all phones hear of it: they ask a little later, each at a moment of its own. */
-function afterChanges(read: () => Promise<unknown>) {
+function soon(work: () => unknown) {
   let waiting: ReturnType<typeof setTimeout> | undefined
   return () => {
     clearTimeout(waiting)
-    waiting = setTimeout(() => read().then(redraw), 500 + 1500 * Math.random())
+    waiting = setTimeout(work, 500 + 1500 * Math.random())
   }
 }
 
@@ -106,7 +119,7 @@ const menuListeners: (() => void)[] = []
 /** Hears when the restaurant may have changed a set menu that is being put together, or has run out of its dishes. */
 export const onSetMenus = (listen: () => void) => void menuListeners.push(listen)
 
-export async function loadSetMenus() {
+async function readSetMenus() {
   const texts = ownTranslations()
   const { data, error } = await backendClient
     .forGuests('menus')
@@ -237,26 +250,14 @@ export function followTable() {
   }
   onTable(followDiners)
   followDiners()
-  let hasFollowed = false
-  const readMissed = afterChanges(loadMenu)
-  backendClient
+  const menuChanges = backendClient
     .channel(`menus-watch-${local}`)
-    .onChange({ table: 'menus', filter: `local_id=eq.${local}` }, () => untilRead(loadSetMenus).then(redraw))
     .onChange({ table: 'productos', filter: `local_id=eq.${local}` }, hearProduct)
-    .onChange(
-      { table: 'categorias', filter: `local_id=eq.${local}` },
-      afterChanges(() => untilRead(readCategories)),
-    )
-    .onChange(
-      { table: 'modificadores', filter: `local_id=eq.${local}` },
-      afterChanges(() => untilRead(readGroups)),
-    )
-    .join(status => {
-      if (status !== 'SUBSCRIBED') return
-      // the menu has just been read, but not after an interruption
-      if (hasFollowed) readMissed()
-      hasFollowed = true
-    })
+  let isFresh = true
+  menu.follow(menuChanges, local, ['categorias', 'modificadores', 'menus']).join(status => {
+    menu.hearStatus(status, isFresh)
+    isFresh = false
+  })
   people = backendClient
     .channel(`mesa_presencia:${id}`)
     .onPresence(present => {
@@ -277,7 +278,7 @@ function sleepOrWake() {
   people?.join()
   refreshTable()
   // a page that was left open shows the dishes and prices of another day
-  if (Date.now() - menuReadAt > tenMinutes) loadMenu().then(redraw)
+  if (Date.now() - menuReadAt > tenMinutes) loadMenu()
 }
 
 let shown = ''

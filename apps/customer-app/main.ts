@@ -15,7 +15,7 @@ import { followReadiness } from './cart/ready.ts'
 import { followOrders } from './cart/send.ts'
 import { followClosing } from './closing/index.ts'
 import { handleAuthDeepLink } from './club/returning.ts'
-import { followTable, loadMenu, openTable, refreshTable } from './data.ts'
+import { followTable, loadMenu, menuIsThere, openTable, refreshTable } from './data.ts'
 import { view } from './frame.ts'
 import { bringSheets } from './later.ts'
 import { chooseLanguage } from './menu/language.ts'
@@ -49,7 +49,8 @@ async function start() {
   await chooseLanguage()
 
   show('starting', 'Cargando Menú...')
-  await Promise.all([loadMenu(), refreshTable()])
+  void loadMenu()
+  await Promise.all([menuIsThere, refreshTable()])
   followTable()
   followOrders()
   followReadiness()

@@ -3,42 +3,65 @@ import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { oneAtATime } from '../shared/one-at-a-time.ts'
+import { keep, reference as newReference } from '../shared/reference.ts'
 import { orders, tables } from './live.ts'
 import { learnRouting } from './selection.ts'
 import { chosenHideWaiting, leaveDeletedStations } from './settings.ts'
 import { page } from './state.ts'
 
-/** Stations, menu and settings, and then the orders. What could not be read is asked for again. */
-export const loadKitchenReference = oneAtATime(async () => {
-  const here = page.restaurantId
-  const answers = await Promise.all([
-    backendClient.from('kds_stations').select('*').eq('local_id', here).order('orden'),
-    backendClient.from('categorias').select('id, nombre, prioridad').eq('local_id', here),
-    backendClient
-      .from('productos')
-      .select('id, nombre, estacion_id, estaciones_ids, categoria_id')
-      .eq('local_id', here),
-    backendClient
-      .from('menu_items')
-      .select('id, estacion_id, producto_id, nombre_libre')
-      .eq('local_id', here),
-    backendClient.from('locales').select('config_kds, config_impresoras').eq('id', here).maybeSingle(),
-  ])
-  const [stations, categories, products, slots, settings] = answers
-  leaveDeletedStations(stations.data ?? page.stationList)
-  page.stationList = stations.data ?? page.stationList
-  page.stationsById = new Map(page.stationList.map(station => [station.id, station]))
-  page.menuSlotsById = new Map((slots.data ?? []).map(slot => [slot.id, slot]))
-  page.productList = products.data ?? page.productList
+const here = () => page.restaurantId
+
+const reference = newReference(
+  {
+    kds_stations: () =>
+      keep(backendClient.from('kds_stations').select('*').eq('local_id', here()).order('orden'), stations => {
+        leaveDeletedStations(stations)
+        page.stationList = stations
+        page.stationsById = new Map(stations.map(station => [station.id, station]))
+      }),
+    categorias: () =>
+      keep(backendClient.from('categorias').select('id, nombre, prioridad').eq('local_id', here()), list => {
+        page.categoryList = list
+        page.priorityCategoryIds = new Set(list.filter(one => one.prioridad).map(({ id }) => id))
+      }),
+    productos: () =>
+      keep(
+        backendClient
+          .from('productos')
+          .select('id, nombre, estacion_id, estaciones_ids, categoria_id')
+          .eq('local_id', here()),
+        products => {
+          page.productList = products
+        },
+      ),
+    menus: () =>
+      keep(
+        backendClient
+          .from('menu_items')
+          .select('id, estacion_id, producto_id, nombre_libre')
+          .eq('local_id', here()),
+        slots => {
+          page.menuSlotsById = new Map(slots.map(slot => [slot.id, slot]))
+        },
+      ),
+    locales: () =>
+      keep(
+        backendClient.from('locales').select('config_kds, config_impresoras').eq('id', here()).maybeSingle(),
+        settings => {
+          page.hideWaiting = chosenHideWaiting() ?? settings.config_kds.ocultar_espera === true
+          page.printerConfig = settings.config_impresoras ?? page.printerConfig
+        },
+      ),
+  },
+  () => void loadKitchenReference(),
+)
+
+/** Stations, menu and settings, and then the orders. A dish that is new on the menu, or has another station, is cooked this evening. */
+export async function loadKitchenReference(): Promise<void> {
+  await reference.read()
   learnRouting()
-  page.categoryList = categories.data ?? page.categoryList
-  page.priorityCategoryIds = new Set(page.categoryList.filter(one => one.prioridad).map(({ id }) => id))
-  if (settings.data)
-    page.hideWaiting = chosenHideWaiting() ?? settings.data.config_kds.ocultar_espera === true
-  page.printerConfig = settings.data?.config_impresoras ?? page.printerConfig
-  if (answers.some(({ error }) => error)) setTimeout(loadKitchenReference, 5000)
   await fetchComandas()
-})
+}
 
 /** Reads the live orders afresh: whatever the change feed has missed is on the board after it. */
 export const fetchComandas = oneAtATime(async () => {
@@ -62,21 +85,15 @@ export function tellUnreached() {
 
 // ---------------------------------------------------------------- what is followed
 
-/** A dish that is new on the menu, or has another station, is cooked this evening. */
-const referenceTables = ['categorias', 'productos', 'menus', 'kds_stations'] as const
-
 export function followChanges() {
   const filter = `local_id=eq.${page.restaurantId}`
   const channel = backendClient
     .channel('kds-changes')
     .onChange({ table: 'mesas', event: '*', filter }, tables.hear)
     .onChange({ table: 'comandas', event: '*', filter }, orders.hear)
-    .onChange({ table: 'locales', event: '*', filter: `id=eq.${page.restaurantId}` }, loadKitchenReference)
-  for (const table of referenceTables) channel.onChange({ table, event: '*', filter }, loadKitchenReference)
-  channel.join(status => {
+  reference.follow(channel, here()).join(status => {
     console.log('KDS Realtime status:', status)
-    // changes may have been missed until now
-    if (status === 'SUBSCRIBED') loadKitchenReference()
+    reference.hearStatus(status)
   })
   setInterval(fetchComandas, 3000)
 }

@@ -13,7 +13,7 @@ import { tables } from '../../shared/dining-room/live.ts'
 import { notOnPaper } from '../../shared/dining-room/not-on-paper.ts'
 import { handleAutoPrint, marcarImpresaOK } from '../../shared/dining-room/print-order.ts'
 import { printsForKitchen } from '../../shared/dining-room/printers.ts'
-import { readCard } from '../../shared/dining-room/reads.ts'
+import { card } from '../../shared/dining-room/reads.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
 import { busyLabel, confirmDelete, listView, newList, once } from '../../shared/kit/index.ts'
@@ -61,7 +61,7 @@ export async function renderPrintFailures() {
 /** What is needed to print them: the printers, the menu and the tables. Answers why some of it could not be read. */
 async function readKitchen() {
   restaurant.id = page.adminLocalId
-  const errors = await Promise.all([...Object.values(readCard()), tables.refresh()])
+  const errors = await Promise.all([...Object.values(card).map(read => read()), tables.refresh()])
   return errors.find(error => error)
 }
 

@@ -1,7 +1,6 @@
 /** Puts a dish into the table's cart. */
 import { type GuestChoice, isSameChoice, pricedOptions, priceWith } from '../../../domain/guest-lines.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
-import { redraw } from '../../shared/draw.ts'
 import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { showToast } from '../../shared/toast.ts'
 import { loadMenu } from '../data.ts'
@@ -49,6 +48,6 @@ export async function addToSharedCart(choice: GuestChoice): Promise<boolean> {
   const stored = page.now.carrito.find(row => row.id === id)?.item_data.precio_unitario ?? price
   if (stored !== price) showToast(`«${product.nombre}» cuesta ahora ${formatPrice(stored)}.`, 'warning', 6000)
   // the menu has changed since it was read
-  if (!isThere || stored !== price) loadMenu().then(redraw)
+  if (!isThere || stored !== price) loadMenu()
   return isThere
 }

@@ -13,7 +13,7 @@ import { html } from 'lit-html'
 import { formatPrice } from '../../shared/currency.ts'
 import { openDialog } from '../../shared/modal.ts'
 import { showToast } from '../../shared/toast.ts'
-import { loadSetMenus, menusOfferedNow } from '../data.ts'
+import { loadMenu, menusOfferedNow } from '../data.ts'
 import type { OfferedMenu } from '../state.ts'
 import { showDessertPopup } from './dessert.ts'
 
@@ -29,7 +29,7 @@ export async function openDynamicMenu(menu?: OfferedMenu) {
 }
 
 async function pickMenu() {
-  if (!menusOfferedNow().length) await loadSetMenus()
+  if (!menusOfferedNow().length) await loadMenu()
   const menus = menusOfferedNow()
   if (!menus.length) showToast('El Menú del Día no está disponible en este momento.', 'info')
   return menus.length > 1 ? showMenuPicker(menus) : menus[0]

@@ -2,10 +2,11 @@
 import { backendClient } from '../backend/index.ts'
 import { redraw } from '../draw.ts'
 import { oneAtATime } from '../one-at-a-time.ts'
+import { reference as newReference } from '../reference.ts'
 import { showToast } from '../toast.ts'
 import { orders, tables } from './live.ts'
 import { allIsRead, beginAsking, showsOldFigures } from './old-figures.ts'
-import { readCard } from './reads.ts'
+import { card } from './reads.ts'
 import { restaurant } from './restaurant.ts'
 
 /** Brings the page up to date. */
@@ -16,33 +17,32 @@ const followers: (() => unknown)[] = []
 /** Does something each time that all has been read. */
 export const afterLoading = (work: () => unknown) => void followers.push(work)
 
-/**
- * The menu, the rooms and the settings change rarely and are the bulk of it. While their changes are followed they
- * are read again only after one; while they are not, every load reads them.
- */
-const card = { followed: false, changes: 1, read: 0 }
+const reference = newReference(card, () => void fetchData())
 
-export const cardIsRead = () => card.read > 0
+export const cardIsRead = reference.isThere
 
-async function load() {
+async function load(): Promise<void> {
   beginAsking()
-  const { changes } = card
-  const wholeCard = !card.followed || card.read !== changes
-  const reads = { ...(wholeCard && readCard()), mesas: tables.refresh(), comandas: orders.refresh() }
+  const reads = { mesas: tables.refresh(), comandas: orders.refresh() }
+  const lacking = await reference.read()
+  if (lacking) return tellFailure(lacking.part, lacking.error.message)
   for (const [table, reading] of Object.entries(reads)) {
     const error = await reading
     if (error) return tellFailure(table, error.message)
   }
   allIsRead()
-  if (wholeCard) {
-    card.read = changes
-    if (!restaurant.categories.length || !restaurant.products.length) {
-      const counts = { categorias: restaurant.categories.length, productos: restaurant.products.length }
-      console.warn('Atención: No se han cargado categorías o productos.', counts)
-    }
-  }
+  warnOfEmptyCard()
   for (const follow of followers) follow()
   redraw()
+}
+
+let isEmpty = false
+
+function warnOfEmptyCard() {
+  const counts = { categorias: restaurant.categories.length, productos: restaurant.products.length }
+  const wasEmpty = isEmpty
+  isEmpty = !counts.categorias || !counts.productos
+  if (isEmpty && !wasEmpty) console.warn('Atención: No se han cargado categorías o productos.', counts)
 }
 
 let toldFailure = false
@@ -60,28 +60,17 @@ function tellFailure(table: string, message: string) {
 
 // ---------------------------------------------------------------- what is followed
 
-const cardTables = ['salones', 'categorias', 'productos', 'modificadores', 'kds_stations', 'menus'] as const
-
 /**
  * The change feeds, the poll that repairs what they missed, and the return to the page or to the network. `milliseconds`
  * lie between two polls.
  */
 export function followChanges(channelName: string, milliseconds: number) {
   const filter = `local_id=eq.${restaurant.id}`
-  const cardHasChanged = () => {
-    card.changes++
-    fetchData()
-  }
   const channel = backendClient
     .channel(channelName)
     .onChange({ table: 'mesas', event: '*', filter }, tables.hear)
     .onChange({ table: 'comandas', event: '*', filter }, orders.hear)
-    .onChange({ table: 'locales', event: '*', filter: `id=eq.${restaurant.id}` }, cardHasChanged)
-  for (const table of cardTables) channel.onChange({ table, event: '*', filter }, cardHasChanged)
-  channel.join(status => {
-    card.followed = status === 'SUBSCRIBED'
-    if (card.followed) cardHasChanged()
-  })
+  reference.follow(channel, restaurant.id).join(status => reference.hearStatus(status))
 
   const poll = () => fetchData().finally(() => setTimeout(poll, milliseconds))
   setTimeout(poll, milliseconds)

@@ -3,22 +3,15 @@ import { countryOf } from '../../../domain/countries.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { footerOf } from '../../../domain/tickets/letterhead.ts'
 import { backendClient } from '../backend/index.ts'
-import type { Answer } from '../backend/rows.ts'
+import { keep } from '../reference.ts'
 import type { MenuCourse } from './records.ts'
 import { restaurant } from './restaurant.ts'
-
-/** Answers why there are no rows; those that were there stay. */
-async function read<Row>(request: PromiseLike<Answer<Row[]>>, keep: (rows: Row[]) => void) {
-  const { data, error } = await request
-  if (data) keep(data)
-  return error
-}
 
 const here = () => restaurant.id
 
 /** What stands on tickets, and where they are printed. */
 export const readSettings = () =>
-  read(
+  keep(
     backendClient
       .from('locales')
       .select(
@@ -28,80 +21,86 @@ export const readSettings = () =>
     ([settings]) => settings && keepSettings(settings),
   )
 
-/** All of it is on its way at once. */
-export const readCard = () => ({
-  salones: read(
-    backendClient
-      .from('salones')
-      .select('id, nombre, orden, es_virtual')
-      .eq('local_id', here())
-      .order('orden'),
-    rooms => {
-      restaurant.rooms = rooms
-    },
-  ),
-  locales: readSettings(),
-  categorias: read(
-    backendClient
-      .from('categorias')
-      .select('id, nombre, parent_id, color, icono, orden_impresion')
-      .eq('local_id', here())
-      .order('orden')
-      .order('nombre'),
-    categories => {
-      restaurant.categories = categories
-    },
-  ),
-  productos: read(
-    backendClient
-      .from('productos')
-      .select(
-        `id, nombre, precio_base, imagen_url, categoria_id, estacion_id, estaciones_ids, modificadores_ids, activo,
+/** All that rarely changes: each table's rows, and where they go. */
+export const card = {
+  salones: () =>
+    keep(
+      backendClient
+        .from('salones')
+        .select('id, nombre, orden, es_virtual')
+        .eq('local_id', here())
+        .order('orden'),
+      rooms => {
+        restaurant.rooms = rooms
+      },
+    ),
+  locales: readSettings,
+  categorias: () =>
+    keep(
+      backendClient
+        .from('categorias')
+        .select('id, nombre, parent_id, color, icono, orden_impresion')
+        .eq('local_id', here())
+        .order('orden')
+        .order('nombre'),
+      categories => {
+        restaurant.categories = categories
+      },
+    ),
+  productos: () =>
+    keep(
+      backendClient
+        .from('productos')
+        .select(
+          `id, nombre, precio_base, imagen_url, categoria_id, estacion_id, estaciones_ids, modificadores_ids, activo,
         solo_menus, precio_tipo, precio_por_kg, unidad_peso`,
-      )
-      .eq('local_id', here())
-      .order('nombre'),
-    products => {
-      restaurant.products = products
-    },
-  ),
-  modificadores: read(
-    backendClient.from('modificadores').select('id, nombre, tipo, opciones').eq('local_id', here()),
-    groups => {
-      restaurant.modifiers = groups
-    },
-  ),
-  kds_stations: read(
-    backendClient
-      .from('kds_stations')
-      .select('id, nombre, color, icono, categorias_asignadas, impresora_ip, impresora_epos')
-      .eq('local_id', here())
-      .order('nombre'),
-    stations => {
-      restaurant.stations = stations
-    },
-  ),
-  menus: read(
-    backendClient
-      .from('menus')
-      .embedding<{ menu_pases: MenuCourse[] }>()
-      .select(
-        `id, nombre, precio_base, precio_medio_menu, reglas_oro, franjas_horarias,
+        )
+        .eq('local_id', here())
+        .order('nombre'),
+      products => {
+        restaurant.products = products
+      },
+    ),
+  modificadores: () =>
+    keep(
+      backendClient.from('modificadores').select('id, nombre, tipo, opciones').eq('local_id', here()),
+      groups => {
+        restaurant.modifiers = groups
+      },
+    ),
+  kds_stations: () =>
+    keep(
+      backendClient
+        .from('kds_stations')
+        .select('id, nombre, color, icono, categorias_asignadas, impresora_ip, impresora_epos')
+        .eq('local_id', here())
+        .order('nombre'),
+      stations => {
+        restaurant.stations = stations
+      },
+    ),
+  menus: () =>
+    keep(
+      backendClient
+        .from('menus')
+        .embedding<{ menu_pases: MenuCourse[] }>()
+        .select(
+          `id, nombre, precio_base, precio_medio_menu, reglas_oro, franjas_horarias,
         permitir_platos_otros_pases, recargo_platos_otros_pases,
         menu_pases(id, nombre, orden, incluido_en_medio_menu,
           menu_items(id, posicion, producto_id, nombre_libre, imagen_libre, suplemento, estacion_id, opciones_productos))`,
-      )
-      .eq('local_id', here())
-      .eq('activo', true)
-      .order('orden')
-      .order('creado_el'),
-    menus => {
-      for (const course of menus.flatMap(menu => menu.menu_pases))
-        course.menu_items?.sort((one, other) => one.posicion - other.posicion)
-      restaurant.menus = menus
-    },
-  ),
-})
+        )
+        .eq('local_id', here())
+        .eq('activo', true)
+        .order('orden')
+        .order('creado_el'),
+      menus => {
+        for (const course of menus.flatMap(menu => menu.menu_pases))
+          course.menu_items?.sort((one, other) => one.posicion - other.posicion)
+        restaurant.menus = menus
+      },
+    ),
+}
 
 type Settings = Pick<
   Rows['locales'],
