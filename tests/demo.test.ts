@@ -111,6 +111,12 @@ test('whoever likes it signs up in the same tab, and is in the own restaurant', 
   await fillIn(page, eva)
   await press(page, 'Empezar demo ahora')
   await press(page, 'Saltar tour')
+  // nothing there leads out of the demo
+  await page.getByRole('link', { name: 'Panel Multi-Sede' }).click()
+  await see(page, 'En esta demo solo hay uno.')
+  await press(page, /^Gestionando/)
+  await see(page, 'Aquí pasas de un restaurante tuyo a otro')
+  expect(await page.getByRole('link', { name: 'Iniciar sesión' }).count()).toBe(0)
   await page.goto(`${service.url}/registro`)
   await fillIn(page, {
     'Nombre del Local / Restaurante *': 'Casa Eva',

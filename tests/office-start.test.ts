@@ -170,6 +170,29 @@ test('a manager of two restaurants sees both together, but not what is their own
   await see(page, 'No se encontraron sucursales')
 })
 
+test('whoever is in with a PIN reads what several restaurants are for; signing in leaves the device its PIN pad', async () => {
+  await newAccount(service, 'eva@casa.es')
+  const id = await ownedBy('eva@casa.es', 'Casa Eva')
+  await ownedBy('eva@casa.es', 'Casa Eva 2')
+  const page = await openOffice({ service, browser }, '#multi-sede', { id })
+  await see(page, 'Aquí comparas las ventas de todos tus restaurantes.')
+  await press(page, /^Gestionando/)
+  const dialog = page.getByRole('dialog')
+  await dialog.getByText('que vale solo para Casa Eva').waitFor()
+  await dialog.getByRole('link', { name: 'Iniciar sesión' }).click()
+  await see(page, 'Acceso de empleados')
+
+  const till = await page.context().newPage()
+  await till.goto(`${service.url}/admin-panel/login`)
+  await see(till, 'Introduce tu PIN de empleado')
+  await see(till, 'Casa Eva')
+
+  await signIn(page, 'eva@casa.es')
+  await typePin(page)
+  await page.waitForURL('**/index#multi-sede')
+  await see(page, 'Casa Eva 2')
+})
+
 test('a link to the settings leads the owner there, also where a manager was at work before', async () => {
   const id = await newRestaurant(service, 'Casa Link')
   const page = await openOffice({ service, browser }, '', { id, size: 'handset' })

@@ -54,11 +54,17 @@ test('the new restaurant is that of the new account, whoever was signed in befor
     { owner_email: 'ana@casa.mx', pais: 'México', config_fiscal: { moneda: 'MXN' } },
   ])
 
-  // in the same tab, where Ana is still signed in
+  // in the same tab, where Ana is still signed in, on a device that has her restaurant's PIN pad
+  await page.evaluate(() =>
+    localStorage.setItem('zv_device_local_id', localStorage.getItem('admin_local_id') ?? ''),
+  )
   await page.goto(`${service.url}/registro`)
   await signUp(page, 'Casa Bea', 'bea@casa.mx')
   await see(page, 'Casa Bea ya está en marcha')
   expect(await ownerOf('Casa Bea')).toMatchObject([{ owner_email: 'bea@casa.mx' }])
+  await page.reload()
+  await see(page, 'Introduce tu PIN de empleado')
+  await see(page, 'Casa Bea')
 
   // back, and again: there is one restaurant
   await page.goBack()

@@ -73,6 +73,12 @@ export function rememberRestaurant(id: string) {
   localStorage.setItem('admin_local_id', id)
 }
 
+/** From now on its PIN pad opens here, whichever restaurant the device has known. */
+export function handDeviceTo(id: string) {
+  localStorage.removeItem('zv_device_local_id')
+  rememberRestaurant(id)
+}
+
 /** The restaurant that the office opened last here. Whoever looks at all of them together has come from one. */
 export function rememberedRestaurant() {
   const id = localStorage.getItem('admin_local_id')

@@ -42,6 +42,12 @@ async function start() {
     cleanAddress()
     return show('login')
   }
+  // somebody who is in with a PIN wants more than one restaurant; the device stays with its own
+  if (address.searchParams.has('cuenta')) {
+    page.employeesOf = localStorage.getItem('zv_device_local_id') || rememberedRestaurant()
+    cleanAddress()
+    return show('login')
+  }
   // before the restaurant of the device, whose PIN pad would stand in the owner's way
   const fromGoogle = address.searchParams.has('code') || address.hash.startsWith('#error=')
   if (fromGoogle && (await comeBackFromGoogle(address.href))) return

@@ -2,7 +2,7 @@
 import { backendClient } from '../../shared/backend/index.ts'
 import { whomToAsk } from '../../shared/closed.ts'
 import { addressOf } from '../../shared/panels.ts'
-import { manager, rememberedRestaurant, rememberRestaurant } from '../../shared/session.ts'
+import { handDeviceTo, manager, rememberedRestaurant, rememberRestaurant } from '../../shared/session.ts'
 import { readRestaurants } from '../restaurants/mine.ts'
 import { signedInEmail, signOut } from './account.ts'
 import { enterAs, openPinPad } from './pin-pad.ts'
@@ -73,10 +73,12 @@ async function makeRestaurant(waiting: WaitingRestaurant) {
   page.restaurant = restaurant
   // it is set up first, also on a phone, where managers otherwise begin with the tables
   sessionStorage.setItem('zv_link', addressOf('admin-panel'))
-  if (!pin_maestro) {
-    page.unusedName = waiting.nombre ?? ''
-    return !waiting.nombre || waiting.nombre === restaurant.nombre ? enterAs(manager) : show('known-account')
+  if (!pin_maestro && waiting.nombre && waiting.nombre !== restaurant.nombre) {
+    page.unusedName = waiting.nombre
+    return show('known-account')
   }
+  handDeviceTo(restaurant.id)
+  if (!pin_maestro) return enterAs(manager)
   page.masterPin = {
     title: `${restaurant.nombre} ya está en marcha`,
     digits: pin_maestro,

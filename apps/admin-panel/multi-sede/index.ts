@@ -11,6 +11,7 @@ import { heading } from '../heading.ts'
 import { signedInEmail } from '../login/account.ts'
 import { restaurants } from '../restaurants/list.ts'
 import { _switchLocal } from '../restaurants/switch.ts'
+import { needsAccount, signInLink } from '../restaurants/with-account.ts'
 import type { View } from '../view.ts'
 
 type Branch = Functions['cifras_por_sede']['answer'][number] & { id: string }
@@ -49,13 +50,13 @@ export const multiSede: View = {
         ${icon('refresh', isBusy(branches) ? 'animate-spin' : '')} Actualizar
       </button>`,
     )}
-    ${totals()}
-    <section class="card mt-4 bg-base-100 pt-4">
-      <h2 class="px-4 text-lg font-semibold">Comparativa por Sucursal (Mes actual)</h2>
-      <p class="mb-3 px-4 text-sm opacity-75">Cuenta también los pedidos que aún no se han cobrado.</p>
-      ${comparison()}
-    </section>`,
+    ${branches.failure === notSignedIn ? withoutAccount() : [totals(), comparison()]}`,
 }
+
+const withoutAccount = () => html`
+  <section class="card items-start gap-4 bg-base-100 p-5">
+    ${needsAccount('Aquí comparas las ventas de todos tus restaurantes.')} ${signInLink('')}
+  </section>`
 
 const mean = (sales: number, orders: number) => (orders ? sales / orders : 0)
 
@@ -81,39 +82,40 @@ function totals() {
     ${isMixed ? html`<p class="mt-3 opacity-75">Tus sedes cobran en monedas distintas: sus importes no se suman.</p>` : nothing}`
 }
 
-const comparison = () =>
-  branches.failure === notSignedIn
-    ? html`<p class="p-4" role="alert">Error cargando métricas: ${notSignedIn}</p>
-        <a class="btn m-4 mt-0 self-start" href="/admin-panel/login?force_reauth=1">Iniciar sesión</a>`
-    : tableView(branches, {
-        columns: {
-          Sede: {
-            width: 'minmax(0,2fr)',
-            draw: ({ nombre }) => html`<b class="font-semibold">${nombre}</b>`,
-            by: ({ nombre }) => nombre,
-          },
-          Ventas: {
-            kind: 'amount',
-            draw: branch => amountIn(branch, branch.ventas),
-            by: ({ ventas }) => ventas,
-          },
-          Pedidos: { kind: 'amount', draw: ({ pedidos }) => pedidos, by: ({ pedidos }) => pedidos },
-          'Ticket Medio': { kind: 'amount', draw: branch => amountIn(branch, meanOf(branch)), by: meanOf },
-          Acción: {
-            width: '8rem',
-            kind: 'buttons',
-            draw: ({
-              id,
-            }) => html`<button class="btn" ?disabled=${isBusy('switch')} @click=${() => _switchLocal(id)}>
+const comparison = () => html`
+  <section class="card mt-4 bg-base-100 pt-4">
+    <h2 class="px-4 text-lg font-semibold">Comparativa por Sucursal (Mes actual)</h2>
+    <p class="mb-3 px-4 text-sm opacity-75">Cuenta también los pedidos que aún no se han cobrado.</p>
+    ${tableView(branches, {
+      columns: {
+        Sede: {
+          width: 'minmax(0,2fr)',
+          draw: ({ nombre }) => html`<b class="font-semibold">${nombre}</b>`,
+          by: ({ nombre }) => nombre,
+        },
+        Ventas: {
+          kind: 'amount',
+          draw: branch => amountIn(branch, branch.ventas),
+          by: ({ ventas }) => ventas,
+        },
+        Pedidos: { kind: 'amount', draw: ({ pedidos }) => pedidos, by: ({ pedidos }) => pedidos },
+        'Ticket Medio': { kind: 'amount', draw: branch => amountIn(branch, meanOf(branch)), by: meanOf },
+        Acción: {
+          width: '8rem',
+          kind: 'buttons',
+          draw: ({
+            id,
+          }) => html`<button class="btn" ?disabled=${isBusy('switch')} @click=${() => _switchLocal(id)}>
               Gestionar
             </button>`,
-          },
         },
-        isInCard: true,
-        loading: 'Sincronizando todas las sedes...',
-        failed: 'Error cargando métricas',
-        empty: 'No hay sucursales asociadas a esta cuenta.',
-        sign: 'domain',
-      })
+      },
+      isInCard: true,
+      loading: 'Sincronizando todas las sedes...',
+      failed: 'Error cargando métricas',
+      empty: 'No hay sucursales asociadas a esta cuenta.',
+      sign: 'domain',
+    })}
+  </section>`
 
 const meanOf = ({ ventas, pedidos }: Branch) => mean(ventas, pedidos)

@@ -11,6 +11,7 @@ import { restaurants } from './list.ts'
 import type { Restaurant } from './mine.ts'
 import { _addNewLocal } from './new.ts'
 import { _switchLocal } from './switch.ts'
+import { needsAccount, signInLink } from './with-account.ts'
 
 const noneFound =
   'No se encontraron sucursales asociadas a tu cuenta. Contacta a soporte o al dueño del restaurante para que te envíe una invitación.'
@@ -37,14 +38,13 @@ export async function showLocalSelector() {
   }))
 }
 
-/** On a device of the restaurant people are in with a PIN, which is good for this restaurant alone. */
 const askToSignIn = () =>
   openDialog(close => ({
     title: 'Cambiar de Sucursal',
     size: 'small',
     close,
-    body: html`<p>Inicia sesión para ver tus sedes.</p>`,
-    actions: html`<a class="btn btn-primary btn-lg" href="/admin-panel/login?force_reauth=1">Iniciar sesión</a>`,
+    body: needsAccount('Aquí pasas de un restaurante tuyo a otro, o añades uno nuevo.'),
+    actions: signInLink('btn-primary btn-lg'),
   }))
 
 function choices(add: string, leave = () => {}) {

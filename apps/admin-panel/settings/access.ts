@@ -3,6 +3,7 @@ import { html } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { copyField } from '../../shared/copy-field.ts'
+import { isDemoTab } from '../../shared/demo/tab.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { newForm, newList, openDialog, openForm, text } from '../../shared/kit/index.ts'
@@ -10,7 +11,7 @@ import { panel } from '../../shared/kit/notice.ts'
 import { tableView } from '../../shared/kit/table.ts'
 import { siteAddress } from '../../shared/site-address.ts'
 import { showToast } from '../../shared/toast.ts'
-import { adminLogout } from '../logout.ts'
+import { signInLink } from '../restaurants/with-account.ts'
 import { shutOut } from '../shut-out.ts'
 import { page } from '../state.ts'
 import { account, loadCuentaTab } from './account.ts'
@@ -150,6 +151,6 @@ const forOwners = () =>
   panel(
     'key',
     'Los accesos los da el dueño con su cuenta.',
-    'Has entrado solo con el PIN. Cierra sesión y entra con tu correo.',
-    html`<button class="btn" @click=${adminLogout}>${icon('logout')} Cerrar sesión</button>`,
+    isDemoTab() ? '' : 'Has entrado solo con el PIN. Entra con tu correo.',
+    signInLink(''),
   )

@@ -1,6 +1,7 @@
 /** The account that is signed in: its password, the restaurant's master PIN, and the way out. */
 import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
+import { isDemoTab } from '../../shared/demo/tab.ts'
 import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
@@ -10,6 +11,7 @@ import { answerLines, field, textsOf } from '../../shared/sign-in/fields.ts'
 import { showToast } from '../../shared/toast.ts'
 import { signedInEmail } from '../login/account.ts'
 import { adminLogout, leaveDevice } from '../logout.ts'
+import { signInLink } from '../restaurants/with-account.ts'
 import { page } from '../state.ts'
 
 export const account = {
@@ -70,9 +72,9 @@ export const accountTab = () => html`
         </dl>
         <button class="btn self-start" @click=${adminLogout}>${icon('logout')} Cerrar sesión</button>
       </section>
-      ${session()?.impersonating ? '' : masterPin()}
+      ${session()?.impersonating || isDemoTab() ? '' : masterPin()}
     </div>
-    <section class="card gap-4 bg-base-100 p-5">${account.email ? passwordForm(account.email) : noPassword}</section>
+    <section class="card gap-4 bg-base-100 p-5">${account.email ? passwordForm(account.email) : noPassword()}</section>
   </div>`
 
 const fact = (label: string, value?: string | null) => html`<div>
@@ -93,9 +95,12 @@ const passwordForm = (email: string) => html`
     <button class="btn btn-primary btn-lg">${busyLabel(account, 'Actualizar contraseña', 'Guardando…')}</button>
   </form>`
 
-const noPassword = html`
+const noPassword = () => html`
   <h2 class="text-lg font-semibold">Cambiar contraseña</h2>
-  <p class="opacity-75">Has entrado solo con el PIN. Para cambiar tu contraseña, cierra sesión y entra con tu correo.</p>`
+  <p class="opacity-75">
+    ${isDemoTab() ? 'En la demo no hace falta ninguna.' : 'Has entrado solo con el PIN. Para cambiar tu contraseña, entra con tu correo.'}
+  </p>
+  ${signInLink('self-start')}`
 
 const masterPin = () => html`
   <section class="card gap-4 bg-base-100 p-5">
