@@ -9,13 +9,14 @@ type Delivery = Pick<Rows['comandas'], 'estado' | 'total' | 'pagado' | 'datos_cl
 
 /** In words; nothing when there are none. */
 export async function openDeliveriesOf(rider: string): Promise<string[]> {
-  const { data } = await backendClient
+  const { data, error } = await backendClient
     .from('comandas')
     .select('estado, total, pagado, datos_cliente')
     .eq('local_id', page.adminLocalId)
     .eq('tipo', 'Domicilio')
     .in('estado', ['abierta', 'pendiente_pago', 'en_cocina', 'listo', 'en_reparto', 'entregado'])
-  const open = (data ?? []).filter(
+  if (error) return ['No se ha podido comprobar si tiene pedidos a domicilio o dinero por traer a caja.']
+  const open = data.filter(
     one => one.datos_cliente.repartidor_id === rider && (one.estado !== 'entregado' || hasMoney(one)),
   )
   return open.length ? [['Tiene pedidos a domicilio:', ...open.map(inWords)].join('\n')] : []

@@ -5,6 +5,7 @@ import { publish } from '../../shared/handlers.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { deleteRow, listView, once, storedSwitch } from '../../shared/kit/index.ts'
 import { tinted } from '../../shared/paint.ts'
+import { showToast } from '../../shared/toast.ts'
 import { categories, type Station, stations } from '../catalogue.ts'
 import { heading } from '../heading.ts'
 import { changeRestaurant, loadRestaurant, restaurant } from '../restaurant.ts'
@@ -14,8 +15,9 @@ import { openStationModal } from './form.ts'
 const initKdsConfig = () => Promise.all([categories.load(), stations.load(), loadRestaurant()])
 
 async function deleteStation(id: string) {
-  const { data } = await backendClient.from('productos').select('id').eq('estacion_id', id)
-  const products = data?.length
+  const { data, error } = await backendClient.from('productos').select('id').eq('estacion_id', id)
+  if (error) return showToast(`Error: ${error.message}`, 'error', 6000)
+  const products = data.length
     ? `\n\nProductos que la tienen asignada: ${data.length}. Sin ella van a las estaciones de su categoría; si no hay ninguna, a todas.`
     : ''
   await deleteRow('kds_stations', id, `¿Estás seguro de eliminar esta estación?${products}`, stations)

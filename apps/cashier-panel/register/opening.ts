@@ -60,13 +60,15 @@ export async function openAperturaModal() {
 /** A restaurant that has none yet begins with "Caja 1". */
 async function readTerminals({ values }: Form<Entries>) {
   terminals = undefined
-  const { data } = await backendClient
+  const { data, error } = await backendClient
     .from('terminales')
     .select('nombre')
     .eq('local_id', restaurant.id)
     .eq('activo', true)
     .order('nombre')
-  terminals = data?.length ? data.map(({ nombre }) => nombre) : [device.terminal ?? 'Caja 1']
+  // a second "Caja 1" would count the money of the first
+  if (error) return void (isOpen && setTimeout(() => form && readTerminals(form), 2000))
+  terminals = data.length ? data.map(({ nombre }) => nombre) : [device.terminal ?? 'Caja 1']
   if (!terminals.includes(values.terminal)) values.terminal = terminals[0]
   redraw()
 }

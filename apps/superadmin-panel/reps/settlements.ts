@@ -39,8 +39,9 @@ const settle = oneAtATime(async () => {
   if (!month) return showToast('Selecciona un mes', 'error')
   const { data, error } = await backendClient.rpc('superadmin_generate_liquidacion', { p_mes: month })
   if (error) return showToast(`Error: ${error.message}`, 'error')
-  const { data: settlements } = await backendClient.from('comercial_liquidaciones').select().eq('mes', month)
-  if (shown.month === month) Object.assign(shown, { lines: data, settlements: settlements ?? [] })
+  const paid = await backendClient.from('comercial_liquidaciones').select().eq('mes', month)
+  if (paid.error) return showToast(`Error: ${paid.error.message}`, 'error')
+  if (shown.month === month) Object.assign(shown, { lines: data, settlements: paid.data })
   // the reps' cards show what is settled
   await loadComerciales()
 })

@@ -37,7 +37,8 @@ const nothingYet = {
   picture: '',
   read: null as ExpenseReading | null,
   isTrial: false,
-  isDuplicate: false,
+  /** Null when nobody could look. */
+  isDuplicate: false as boolean | null,
   /** Why it could not be read. The file stays when it may be read another time: a photo just taken is nowhere else. */
   failure: '',
   /** What came of the document before. */
@@ -103,13 +104,14 @@ export async function changeDate() {
 
 async function isThereAlready({ fecha, total, nif, proveedor }: ExpenseReading) {
   if (!fecha) return false
-  const { data } = await backendClient
+  const { data, error } = await backendClient
     .from('facturas_gastos')
     .select('nif, proveedor')
     .eq('local_id', page.adminLocalId)
     .eq('fecha_factura', fecha)
     .eq('total', total)
-  return (data ?? []).some(
+  if (error) return null
+  return data.some(
     one => (nif && one.nif === nif) || (proveedor && fold(one.proveedor ?? '') === fold(proveedor)),
   )
 }

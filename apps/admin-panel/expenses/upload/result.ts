@@ -34,13 +34,15 @@ export const result = (read: ExpenseReading) => html`
     </header>
     ${pending.isTrial ? note('science', 'text-info', 'Leído por el lector de prueba: es un documento de muestra.') : nothing}
     ${
-      pending.isDuplicate
-        ? note(
+      pending.isDuplicate === false
+        ? nothing
+        : note(
             'content_copy',
             'text-warning',
-            'Esta factura parece duplicada: mismo proveedor, fecha e importe.',
+            pending.isDuplicate
+              ? 'Esta factura parece duplicada: mismo proveedor, fecha e importe.'
+              : 'No se ha podido comprobar si esta factura ya está guardada.',
           )
-        : nothing
     }
     <dl class="grid grid-cols-[1fr_auto] gap-x-4 gap-y-1">
       ${amount('Base imponible', read.base_4 + read.base_10 + read.base_21)}
