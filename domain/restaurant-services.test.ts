@@ -46,10 +46,18 @@ test.each([
   expect(withServices(row, { tiempo_preparacion_min }).tiempo_preparacion_min).toBe(minutes)
 })
 
-test('bookings and orders that have no hours yet get none on days on which the restaurant is closed', () => {
-  const { reservas, llevar, domicilio } = withServices(row, { delivery: true }).horarios_servicios
-  for (const week of [reservas, llevar, domicilio])
-    expect([week?.lunes.abierto, week?.martes.abierto, week?.domingo.abierto]).toEqual([false, true, true])
+test('a service goes by the hours of the restaurant until it is given its own', () => {
+  const hours = { inicio: '18:00', fin: '23:00' }
+  const truck = { ...row, horarios: { lunes: { abierto: false }, martes: { abierto: true, ...hours } } }
+  expect(servicesOf(truck)).toMatchObject({
+    'reservas.lunes.open': false,
+    'reservas.martes.from': '18:00',
+    'llevar.martes.second': false,
+  })
+  expect(withServices(truck, { salon: false }).horarios_servicios).toEqual({})
+  const { reservas, ...others } = withServices(truck, { 'reservas.martes.to': '22:00' }).horarios_servicios
+  expect(reservas?.martes).toMatchObject({ inicio: '18:00', fin: '22:00' })
+  expect(others).toEqual({})
 })
 
 test('the two switches of the delivery are one', () => {

@@ -30,14 +30,11 @@ export type Services = WeekValues<'reservas' | 'llevar' | 'domicilio'> & {
 
 const closedOf = ({ dias_cerrados }: Row) => (Array.isArray(dias_cerrados) ? dias_cerrados : [])
 
-/** A week that nobody has stored is proposed: open whenever the restaurant itself opens. */
-const weekOf = ({ horarios, horarios_servicios }: Row, service: 'reservas' | 'llevar' | 'domicilio') =>
-  horarios_servicios[service] ??
-  Object.fromEntries(
-    Object.entries(horarios)
-      .filter(([, { abierto }]) => abierto === false)
-      .map(([day]) => [day, { abierto: false, turno2: { activo: true } }]),
-  )
+const ownHours = ['reservas', 'llevar', 'domicilio'] as const
+
+/** Until somebody gives a service its own hours it has those of the restaurant. */
+const weekOf = ({ horarios, horarios_servicios }: Row, service: (typeof ownHours)[number]) =>
+  horarios_servicios[service] ?? changedWeek('horarios', horarios, {})
 
 export function servicesOf(row: Row) {
   const { salon, takeaway, reservas, max_pax_reserva, duracion_reserva } = row.config_servicio
@@ -59,8 +56,7 @@ export function servicesOf(row: Row) {
 /** The row's columns with what has been typed. */
 export function withServices(row: Row, typed: Partial<Services>): Omit<Row, 'horarios'> {
   const { salon, takeaway, delivery, reservas, ...now } = { ...servicesOf(row), ...typed }
-  const week = <Name extends 'reservas' | 'llevar' | 'domicilio'>(name: Name) =>
-    changedWeek(name, weekOf(row, name), typed as Partial<WeekValues<Name>>)
+  const given = ownHours.filter(name => Object.keys(typed).some(field => field.startsWith(`${name}.`)))
   return {
     config_servicio: {
       ...row.config_servicio,
@@ -74,9 +70,13 @@ export function withServices(row: Row, typed: Partial<Services>): Omit<Row, 'hor
     // the delivery's own settings have a switch for it too
     reparto_activo: typed.delivery ?? row.reparto_activo,
     horarios_servicios: {
-      reservas: week('reservas'),
-      llevar: week('llevar'),
-      domicilio: week('domicilio'),
+      ...row.horarios_servicios,
+      ...Object.fromEntries(
+        given.map(name => [
+          name,
+          changedWeek(name, weekOf(row, name), typed as Partial<WeekValues<typeof name>>),
+        ]),
+      ),
     },
     // the delivery's own settings allow for more than this form
     tiempo_preparacion_min:

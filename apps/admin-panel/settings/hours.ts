@@ -38,7 +38,7 @@ export const hoursTab = (row: Restaurant) =>
       <div>
         <h2 class="text-lg font-semibold">Horarios del Restaurante</h2>
         <p class="opacity-75">Define horarios de apertura y cierre por dia.</p>
-        <p class="text-sm opacity-75">Las reservas, los pedidos para llevar y el reparto tienen sus propios horarios en «Servicio».</p>
+        <p class="text-sm opacity-75">Las reservas, los pedidos para llevar y el reparto pueden tener los suyos en «Servicio».</p>
       </div>
       <div class="max-w-md">
         ${choice(form, 'zona_horaria', {

@@ -123,13 +123,13 @@ const hours = (service: 'llevar' | 'domicilio', title: string, line: string) =>
 const hint = (words: unknown) =>
   html`<p class="mt-1 text-sm">${icon('info', 'align-middle text-info')} ${words}</p>`
 
-/** The delivery's own hours go before those of the services; and a week that nobody has stored is only proposed. */
+/** The delivery's own hours go before those of the services, and where there are none those of the restaurant count. */
 function whatCounts(service: 'reservas' | 'llevar' | 'domicilio') {
   if (service !== 'reservas' && restaurant.row?.horario_reparto)
     return hint(html`Tu web ofrece las horas de
       <a class="link" href="#delivery-config/horario">Llevar y Reparto</a>. De aquí solo cuentan los días cerrados.`)
   if (restaurant.row?.horarios_servicios[service]) return nothing
-  return hint('Propuesta: se guardará con el resto. Hasta entonces vale el horario del restaurante.')
+  return hint('Vale el horario del restaurante, mientras no pongas otro aquí.')
 }
 
 /** Set once, and long: it opens with a tap. What has to be known of it is said also while it is closed. */
