@@ -256,16 +256,18 @@ ${each(writeChanges)}
 export interface Functions {
 ${functions.map(writeFunction).join('\n')}
 }
+`
+  return `/** The rows and functions of the database. Written by \`npm run types\`; change \`backend/schema\` instead. */
+${importsFor(body)}\n${body}`
+}
 
-/** The files of \`backend/schema\` that say all this. What else may lie there belongs to another version. */
+export const writeFileList =
+  () => `/** This version's schema files; what else may lie there belongs to another one. Written by \`npm run types\`. */
 export const schemaFiles = [
 ${filesThere()
   .map(file => `  '${file}',\n`)
   .join('')}]
 `
-  return `/** The rows and functions of the database. Written by \`npm run types\`; change \`backend/schema\` instead. */
-${importsFor(body)}\n${body}`
-}
 
 function importsFor(body: string) {
   const used = Object.keys(madeIn).filter(type => new RegExp(`\\b${type}\\b`).test(body))
@@ -290,6 +292,7 @@ async function main() {
     await db.run(`${readFiles(filesThere()).statements.join(';\n')};`)
     const types = writeTypes(await db.withAllRights(readCatalogue), await db.withAllRights(readRights))
     writeFileSync(join(import.meta.dirname, '../domain/rows.ts'), types)
+    writeFileSync(join(import.meta.dirname, '../backend/schema/files.ts'), writeFileList())
   } finally {
     await db.close()
     rmSync(folder, { recursive: true, force: true })

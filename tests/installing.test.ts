@@ -139,14 +139,14 @@ test.concurrent('a version that is unpacked over another one starts as itself, n
   await older.stop()
 
   const write = (file: string, text: string) => writeFileSync(join(folder, file), text)
-  const lists = readFileSync(join(folder, 'domain/rows.ts'), 'utf8')
+  const lists = readFileSync(join(folder, 'backend/schema/files.ts'), 'utf8')
   const last = readdirSync(join(folder, 'backend/schema/changes')).filter(file =>
     file.endsWith('.sql'),
   ).length
   const change = `changes/${String(last + 1).padStart(3, '0')}_newer.sql`
   write('backend/schema/menu/newer.sql', 'create table public.newer (id integer);')
   write(`backend/schema/${change}`, 'create table public.newer (id integer);')
-  write('domain/rows.ts', lists.replace(/\n\]\s*$/, `\n  'menu/newer.sql',\n  '${change}',\n]\n`))
+  write('backend/schema/files.ts', lists.replace(/\n\]\s*$/, `\n  'menu/newer.sql',\n  '${change}',\n]\n`))
   cpSync(join(folder, 'apps/waiter-panel'), join(folder, 'apps/newer'), { recursive: true })
   write('apps/newer/main.ts', `import { newer } from '../shared/newer.ts'\nconsole.log(newer)\n`)
   write('apps/shared/newer.ts', 'export const newer = 1\n')

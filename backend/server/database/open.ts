@@ -1,5 +1,5 @@
 /** Opens the database that the settings name, ready for this version. Every question goes under its caller's role. */
-import { schemaFiles } from '../../../domain/rows.ts'
+import { schemaFiles } from '../../schema/files.ts'
 import type { Settings } from '../settings.ts'
 import { clearOldDemo } from './afresh.ts'
 import { openEmbedded } from './embedded.ts'

@@ -1,6 +1,6 @@
 /** This version's schema as its files say it, and the numbered changes that bring older data to it. */
 import { createHash } from 'node:crypto'
-import { schemaFiles } from '../../../domain/rows.ts'
+import { schemaFiles } from '../../schema/files.ts'
 import { readFiles, type Schema } from './schema-files.ts'
 
 /** Where another version was unpacked too, files of its own lie beside ours: they are not read. */
