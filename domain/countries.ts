@@ -357,6 +357,9 @@ export function firstPoints(currency: string) {
 /** What asks for the number of a taxpayer: Spaniards call theirs by two names. */
 export const taxIdIn = ({ taxId, isVerifactu }: Country, inSpain = taxId) => (isVerifactu ? inSpain : taxId)
 
+/** What is paid neither in cash nor by card. */
+export const otherWays = ({ isVerifactu }: Country) => (isVerifactu ? 'Bizum/Otros' : 'Otros')
+
 /** The currency as the countries write it that have it. */
 export const currencyWith = (code: string) => countries.find(({ money }) => money.code === code)?.money
 

@@ -2600,6 +2600,7 @@ export interface Functions {
       logo_url: string
       color_primario: string
       zona_horaria: string
+      pais: string
       telefono: string
       config_servicio: ServiceSettings
       horarios: WeekHours

@@ -2,7 +2,6 @@
  * What a restaurant sells on its own web page, when, and for how much more. The page shows it, and the backend holds orders to
  * it. Days are "2027-01-31" and times "13:00", by the restaurant's clock.
  */
-
 import { minutesOf } from './bookings.ts'
 import { daysAfter } from './calendar.ts'
 import { asMuchAs } from './countries.ts'

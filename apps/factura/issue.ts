@@ -1,5 +1,4 @@
 /** Issues the invoice, and gives it to the guest as a PDF and by mail. */
-
 import { taxIdIn } from '../../domain/countries.ts'
 import type { Invoice } from '../../domain/invoices/invoice.ts'
 import { invoke } from '../shared/backend/functions.ts'

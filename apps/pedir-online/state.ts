@@ -1,5 +1,4 @@
 /** What the page for online orders remembers. The cart and what was typed also stand in the phone's storage. */
-
 import {
   type DeliveryZone,
   distanceKm,

@@ -1,8 +1,6 @@
 /** First step: who comes. */
-
 import { html, nothing } from 'lit-html'
-import { samplePhone } from '../../domain/countries.ts'
-import { country } from '../shared/currency.ts'
+import { countryOf, samplePhone } from '../../domain/countries.ts'
 import { redraw } from '../shared/draw.ts'
 import { isEmail } from '../shared/is-email.ts'
 import { isContactComplete, page } from './state.ts'
@@ -18,7 +16,7 @@ export const contact = () =>
     subtitle: 'Para contactarte si hay algun cambio',
     content: html`
       ${field('name', 'Nombre *', { placeholder: 'Tu nombre completo', most: 100 })}
-      ${field('phone', 'Teléfono *', { type: 'tel', placeholder: samplePhone(country()), most: 40 })}
+      ${field('phone', 'Teléfono *', { type: 'tel', placeholder: samplePhone(countryOf(page.restaurant)), most: 40 })}
       ${field('email', 'Email *', {
         type: 'email',
         placeholder: 'nombre@ejemplo.com',

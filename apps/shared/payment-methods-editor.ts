@@ -1,5 +1,6 @@
 /** The ways of paying that this device offers, to be added to and taken from. */
 import { html } from 'lit-html'
+import { country } from './currency.ts'
 import { redraw } from './draw.ts'
 import { iconButton } from './icon.ts'
 import { addedMethods, addPaymentMethod, fixedMethods, removePaymentMethod } from './payment-methods.ts'
@@ -41,7 +42,7 @@ export const methodsEditor = () => html`
       name="method"
       aria-label="Otro método de pago"
       aria-invalid=${refused}
-      placeholder="Ej: Bizum, Transferencia, Cheque..."
+      placeholder=${`Ej: ${country().isVerifactu ? 'Bizum, ' : ''}Transferencia, Cheque...`}
       autocomplete="off"
       maxlength="40"
     />

@@ -1,5 +1,4 @@
 /** Who asks the restaurant's AI model for the kitchen, and what comes back. */
-
 import { beforeAll, expect, test } from 'vitest'
 import { countryOf } from '../../domain/countries.ts'
 import {

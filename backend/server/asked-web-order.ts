@@ -1,5 +1,4 @@
 /** What the web page sends of an order, and the order that comes of it. */
-
 import {
   type DeliveryZone,
   distanceKm,

@@ -1,5 +1,4 @@
 /** The three spreadsheets of a quarter: what was received, what was issued, and the tax that results. */
-
 import { fullDate } from '../calendar.ts'
 import { countryOf } from '../countries.ts'
 import { groupBy } from '../group-by.ts'

@@ -1,8 +1,14 @@
 /** What the boss reads of a closing on the phone; asterisks are bold there. */
+import { type Country, otherWays } from '../countries.ts'
 import { type Closing, salesByWay, whoseSales } from './register-tickets.ts'
 import { stamp } from './texts.ts'
 
-export function closingMessage(closing: Closing, money: (amount: number) => string, now: Date) {
+export function closingMessage(
+  closing: Closing,
+  money: (amount: number) => string,
+  now: Date,
+  country: Country,
+) {
   const of = (amount: number | null) => money(amount ?? 0)
   const { cash, card, others } = salesByWay(closing)
   const withdrawals = (closing.retiradas ?? []) as { motivo: string; importe: number }[]
@@ -17,7 +23,7 @@ export function closingMessage(closing: Closing, money: (amount: number) => stri
     '📊 *Por Método:*',
     `- Efectivo: ${of(cash)}`,
     `- Tarjeta (TPV): ${of(card)}`,
-    `- Bizum/Otros: ${of(others)}`,
+    `- ${otherWays(country)}: ${of(others)}`,
     '',
     '📍 *Por Canal:*',
     `- Mesa: ${of(closing.total_mesa)}`,

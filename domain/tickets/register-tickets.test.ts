@@ -1,6 +1,6 @@
 /** The register's reports on paper, and the boss's message. */
 import { expect, test } from 'vitest'
-import { countryOf } from '../countries.ts'
+import { countryOf, otherWays } from '../countries.ts'
 import type { TillSummary } from '../till.ts'
 import { closingMessage } from './closing-message.ts'
 import type { Part } from './document.ts'
@@ -9,7 +9,8 @@ import { type Closing, closingTicket, takingsTicket } from './register-tickets.t
 const textOf = (ticket: Part[]) => ticket.map(part => ('text' in part ? part.text : '')).join('')
 const now = new Date(2027, 4, 4, 23, 5)
 
-const euros = countryOf({}).money
+const spain = countryOf({})
+const euros = { ...spain.money, others: otherWays(spain) }
 
 const closing = {
   cerrado_el: now.toISOString(),
@@ -57,7 +58,7 @@ test('a closing adds up by way of paying; gift cards sold and tips stand apart',
     /Efectivo \(ventas y regalos\) +50\.00 EUR/,
   ])
     expect(text).toMatch(line)
-  expect(closingMessage(full, String, now)).toContain(
+  expect(closingMessage(full, String, now, spain)).toContain(
     '- Efectivo: 50\n- Tarjeta (TPV): 34\n- Bizum/Otros: 10\n',
   )
 })
@@ -97,7 +98,7 @@ test.each([
   [-5, '-5.00€ ⚠️ (Falta)'],
   [0, '0.00€ ✅ (Cuadra exacto)'],
 ])('the boss reads a difference of %s as %s', (diferencia, words) =>
-  expect(closingMessage({ ...closing, diferencia }, amount => `${amount.toFixed(2)}€`, now)).toContain(
+  expect(closingMessage({ ...closing, diferencia }, amount => `${amount.toFixed(2)}€`, now, spain)).toContain(
     `Diferencia: *${words}*\n\n📝 *Notas:* Sin incidencias`,
   ),
 )

@@ -11,7 +11,10 @@ import { stamp } from './texts.ts'
 export type Closing = Rows['cierre_caja']
 
 /** Printers lack the signs of some currencies: reports name theirs by its code. */
-export type ReportMoney = Pick<Currency, 'code' | 'taxName' | 'decimals'>
+export interface ReportMoney extends Pick<Currency, 'code' | 'taxName' | 'decimals'> {
+  /** As `otherWays` says. */
+  others: string
+}
 
 interface ReportLine {
   label: string
@@ -75,7 +78,7 @@ export const closingSections = (closing: Closing, money: ReportMoney): ReportLin
       ownDrawer,
       of(`Efectivo (${cashFrom(closing)})`, cashSalesOf(closing)),
       of('Tarjeta (TPV)', closing.total_tarjeta),
-      of('Bizum/Otros', closing.total_bizum),
+      of(money.others, closing.total_bizum),
     ],
     [
       strong('EFECTIVO TEORICO', closing.total_efectivo),

@@ -2,7 +2,6 @@
  * The menu assistant: who it is, what it knows, the key and the model it thinks with, and a conversation to try it out. The
  * restaurant's sales targets stand here too.
  */
-
 import { html } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { currency } from '../../shared/currency.ts'

@@ -1,5 +1,4 @@
 /** Where the web page delivers as long as the restaurant has no place on the map: to listed postcodes, for one fee. */
-
 import { html } from 'lit-html'
 import { asMuchAs } from '../../../domain/countries.ts'
 import { inField } from '../../../domain/typed-number.ts'

@@ -1,5 +1,4 @@
 /** The form of an employee, new or known. */
-
 import { html, nothing } from 'lit-html'
 import { samplePhone } from '../../../domain/countries.ts'
 import { country } from '../../shared/currency.ts'

@@ -1,5 +1,4 @@
 /** Takes cashback of the member off the table's bill. */
-
 import { html } from 'lit-html'
 import { asMuchAs } from '../../../domain/countries.ts'
 import { currency, formatPrice, formatPriceNum } from '../../shared/currency.ts'

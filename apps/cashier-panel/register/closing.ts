@@ -2,9 +2,8 @@
  * Closes the register in four steps: the drawer is counted, then the card terminal's total is typed, and only then is
  * shown what should be there. From there on nobody goes back to the count.
  */
-
 import { html } from 'lit-html'
-import { samplePhone } from '../../../domain/countries.ts'
+import { otherWays, samplePhone } from '../../../domain/countries.ts'
 import { sumMoney } from '../../../domain/money.ts'
 import type { TillSummary } from '../../../domain/till.ts'
 import { ownTimeZone } from '../../../domain/wall-clock.ts'
@@ -145,7 +144,7 @@ const steps = {
     body: ({ form }: Closing) => html`
       ${headingOf('Paso 2 — Cierre de Tarjetas y Otros', 'Introduce el total del datáfono y demás métodos según el ticket de tu terminal.')}
       <div class="grid max-w-md gap-4">
-        ${declared(form, 'tarjeta', 'Total Tarjeta (TPV)')} ${declared(form, 'otros', 'Total Bizum/Otros')}
+        ${declared(form, 'tarjeta', 'Total Tarjeta (TPV)')} ${declared(form, 'otros', `Total ${otherWays(country())}`)}
       </div>`,
     actions: (closing: Closing) => html`
       <button class="btn btn-xl" type="button" @click=${() => go(closing, 1)}>Atrás</button>

@@ -1,9 +1,10 @@
 /** What was counted beside what should be there. */
 import { html, nothing } from 'lit-html'
+import { otherWays } from '../../../domain/countries.ts'
 import { sumMoney } from '../../../domain/money.ts'
 import { signed, whoseSales } from '../../../domain/tickets/register-tickets.ts'
 import type { TillSummary } from '../../../domain/till.ts'
-import { currency, formatPrice } from '../../shared/currency.ts'
+import { country, currency, formatPrice } from '../../shared/currency.ts'
 import { cashSession } from './session.ts'
 
 interface Declared {
@@ -45,7 +46,7 @@ export function resultOfCount(till: TillSummary, { contado, tarjeta, otros }: De
       <h4 class="mb-2 font-bold">Desglose</h4>
       <dl class="divide-y divide-base-200">
         ${row(`Ventas totales (${whoseSales})`, till.total_ventas)} ${row('Efectivo teórico', till.efectivo_teorico)}
-        ${row('Tarjeta (TPV)', tarjeta)} ${row('Bizum/Otros', otros)} ${row('Mesa', till.total_mesa)}
+        ${row('Tarjeta (TPV)', tarjeta)} ${row(otherWays(country()), otros)} ${row('Mesa', till.total_mesa)}
         ${row('Para Llevar', till.total_takeaway)} ${row('Domicilio', till.total_domicilio)}
         ${till.tarjetas_regalo.map(({ nombre, importe }) => row(`Tarjetas regalo vendidas · ${nombre}`, importe))}
         ${till.propinas.map(({ nombre, importe }) => row(`Propinas · ${nombre}`, importe))}

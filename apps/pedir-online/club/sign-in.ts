@@ -1,5 +1,4 @@
 /** The way into the club: signing in with a password, making an account, and a mail for who has forgotten the password. */
-
 import { html, nothing } from 'lit-html'
 import { type Place, withHouse } from '../../../domain/delivery.ts'
 import { addressField } from '../../shared/addresses/index.ts'

@@ -15,7 +15,7 @@ export interface MapsService {
   event?: { clearInstanceListeners(field: HTMLInputElement): void }
   Geocoder: new () => {
     geocode(
-      ask: { address: string },
+      ask: { address: string; region?: string },
       answer: (results: GeocodedPlace[] | null, status: string) => void,
     ): PromiseLike<unknown>
   }

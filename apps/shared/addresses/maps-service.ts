@@ -1,6 +1,7 @@
 /** The maps service: its script comes when somebody first needs an address, once for the page. */
 import type { Place } from '../../../domain/delivery.ts'
 import { backendClient } from '../backend/index.ts'
+import { country } from '../currency.ts'
 import { redraw } from '../draw.ts'
 import type { GeocodedPlace, Location, MapsService } from './maps-sdk.ts'
 
@@ -76,7 +77,7 @@ export async function geocodeAddress(address: string): Promise<Place | null> {
   if (!address?.trim()) return null
   const { Geocoder } = await loadSdk()
   const found = await new Promise<GeocodedPlace | undefined>(resolve => {
-    const answer = new Geocoder().geocode({ address }, (results, status) => {
+    const answer = new Geocoder().geocode({ address, region: country().region }, (results, status) => {
       if (status === 'REQUEST_DENIED') console.warn('[direcciones] La clave no vale para Geocoding API.')
       resolve(status === 'OK' ? results?.[0] : undefined)
     })

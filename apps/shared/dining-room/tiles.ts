@@ -1,5 +1,4 @@
 /** What the map tells of tables and rooms at a glance. */
-
 import type { Currency } from '../../../domain/countries.ts'
 import { roundMoney } from '../../../domain/money.ts'
 import { isOwed, unitPrice } from '../../../domain/orders/prices.ts'

@@ -1,11 +1,12 @@
 /** The closing of a till as its report, on the screen and to the boss. */
 import { html, nothing } from 'lit-html'
+import { otherWays } from '../../../domain/countries.ts'
 import type { Functions } from '../../../domain/rows.ts'
 import { closingMessage } from '../../../domain/tickets/closing-message.ts'
 import { type Closing, closingSections, type ReportMoney } from '../../../domain/tickets/register-tickets.ts'
 import { stamp } from '../../../domain/tickets/texts.ts'
 import { serviceTime } from '../clock.ts'
-import { currency } from '../currency.ts'
+import { country, currency } from '../currency.ts'
 import { once, openDialog } from '../kit/index.ts'
 import { whatsApp } from '../whatsapp.ts'
 import { amountIn } from './money.ts'
@@ -13,26 +14,28 @@ import { amountIn } from './money.ts'
 /** With the clock and the currency of its restaurant; without them, those of the page hold. */
 export type ClosingOfTill = Functions['cierres_caja']['answer']['cierres'][number]
 
-type Reported = Closing &
-  Partial<Pick<ClosingOfTill, 'zona_horaria' | 'simbolo' | 'decimales' | 'moneda' | 'impuesto'>>
+type Money = Partial<Pick<ClosingOfTill, 'simbolo' | 'decimales' | 'moneda' | 'impuesto'>>
 
-const moneyOf = ({ simbolo = currency().symbol, decimales = currency().decimals ?? 2 }: Reported) => ({
+type Reported = Closing & Partial<Pick<ClosingOfTill, 'zona_horaria'>> & Money
+
+const moneyOf = ({ simbolo = currency().symbol, decimales = currency().decimals ?? 2 }: Money) => ({
   simbolo,
   decimales,
 })
 
 /** As the report writes it. */
-export const reportMoneyOf = (closing: Reported): ReportMoney => ({
+export const reportMoneyOf = (closing: Money = {}): ReportMoney => ({
   code: closing.moneda ?? currency().code,
   taxName: closing.impuesto ?? currency().taxName,
   decimals: moneyOf(closing).decimales,
+  others: otherWays(country()),
 })
 
 /** Opens the conversation with the boss, the message written. */
 export function whatsAppLink(closing: Reported) {
   const phone = closing.telefono_jefe?.trim()
   const price = (amount: number) => amountIn(moneyOf(closing), amount)
-  return phone && whatsApp(phone, closingMessage(closing, price, new Date(serviceTime())))
+  return phone && whatsApp(phone, closingMessage(closing, price, new Date(serviceTime()), country()))
 }
 
 export const showClosing = (closing: Reported, print: () => Promise<unknown>) =>

@@ -1,5 +1,4 @@
 /** Takes a sale back: its ticket is corrected by another one with the negative amounts, and the money goes back. */
-
 import { html } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import type { Sale } from '../../../domain/sales/history.ts'

@@ -1,5 +1,4 @@
 /** Sales in a list, each of which opens its ticket: a line on a wide screen, two on a phone. */
-
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { Sale } from '../../../domain/sales/history.ts'

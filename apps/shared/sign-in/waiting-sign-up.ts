@@ -1,5 +1,4 @@
 /** What a new owner has typed on the sign-up page. It waits in the browser until the sign-in makes the restaurant of it. */
-
 import type { ToldCountry } from './country-choice.ts'
 
 export interface WaitingSignUp extends ToldCountry {

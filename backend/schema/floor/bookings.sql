@@ -57,10 +57,10 @@ create trigger leave_bookings before delete on public.mesas for each row execute
 -- ---------------------------------------------------------------- guests who book
 
 create function public.get_public_reservas(p_local_id uuid) returns table (
-  nombre text, logo_url text, color_primario text, zona_horaria text, telefono text,
+  nombre text, logo_url text, color_primario text, zona_horaria text, pais text, telefono text,
   config_servicio jsonb, horarios jsonb, dias_cerrados jsonb, bloqueos jsonb, salones text[])
   language sql stable security definer set search_path = '' as $$
-  select l.nombre, l.logo_url, l.color_primario, l.zona_horaria,
+  select l.nombre, l.logo_url, l.color_primario, l.zona_horaria, private.country_of(l.config_fiscal),
     -- the second was given at sign-up, and counts until the profile is saved
     coalesce(l.datos_fiscales ->> 'phone', l.datos_fiscales ->> 'telefono'),
     private.only_keys(l.config_servicio, 'reservas', 'max_pax_reserva'),

@@ -1,8 +1,10 @@
 /** The closings of the tills: what each has counted, and the tickets behind it. */
 import { html, nothing } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
+import { otherWays } from '../../../../domain/countries.ts'
 import { closingTicket, salesByWay, signed, whoseSales } from '../../../../domain/tickets/register-tickets.ts'
 import { stamp } from '../../../../domain/tickets/texts.ts'
+import { country } from '../../../shared/currency.ts'
 import { readSettings } from '../../../shared/dining-room/reads.ts'
 import { restaurant } from '../../../shared/dining-room/restaurant.ts'
 import { publish } from '../../../shared/handlers.ts'
@@ -104,9 +106,16 @@ function list() {
   return html`
     <div class="${columns} py-2 text-sm opacity-75 max-xl:hidden" aria-hidden="true">
       <span>Fecha Cierre</span>
-      ${['Total Vendido', 'Efectivo', 'Tarjeta', 'Bizum/Otros', 'Mesa', 'Llevar', 'Domicilio', 'Cmds'].map(
-        words => html`<span class="text-right">${words}</span>`,
-      )}
+      ${[
+        'Total Vendido',
+        'Efectivo',
+        'Tarjeta',
+        otherWays(country()),
+        'Mesa',
+        'Llevar',
+        'Domicilio',
+        'Cmds',
+      ].map(words => html`<span class="text-right">${words}</span>`)}
       <span>Caja · Cajero</span><span class="text-right">Dif.</span>
     </div>
     <ul class="divide-y divide-base-300 border-t border-base-300">${rows.map(closing => html`<li>${row(closing)}</li>`)}</ul>
@@ -130,7 +139,7 @@ function parts(closing: ClosingOfTill): [string, number | null][] {
   return [
     ['Efectivo', cash],
     ['Tarjeta', card],
-    ['Bizum/Otros', others],
+    [otherWays(country()), others],
     ['Mesa', closing.total_mesa],
     ['Llevar', closing.total_takeaway],
     ['Domicilio', closing.total_domicilio],

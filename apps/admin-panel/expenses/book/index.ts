@@ -1,5 +1,4 @@
 /** The book of received invoices. */
-
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { fullDate } from '../../../../domain/calendar.ts'

@@ -1,5 +1,4 @@
 /** The quarter's books, packed for the accountant. */
-
 import { html, nothing } from 'lit-html'
 import { outcome } from '../../../../domain/quarter-books/books.ts'
 import { quarterOf, quarterRange } from '../../../../domain/quarters.ts'

@@ -1,5 +1,4 @@
 /** What was spent in a period, and the VAT that it leaves to be paid. */
-
 import { html, nothing } from 'lit-html'
 import { currency } from '../../../shared/currency.ts'
 import { icon } from '../../../shared/icon.ts'

@@ -1,5 +1,4 @@
 /** What the codes in a campaign's mail are worth: a discount, or a dish of the club's prizes. */
-
 import { html } from 'lit-html'
 import { asMuchAs } from '../../../../domain/countries.ts'
 import type { Rows } from '../../../../domain/rows.ts'

@@ -1,5 +1,4 @@
 /** Who issues the restaurant's tickets, and by which rules: the card in the fiscal tab, and the dialog behind it. */
-
 import { html, nothing } from 'lit-html'
 import { taxIdIn } from '../../../../domain/countries.ts'
 import type { Rows } from '../../../../domain/rows.ts'

@@ -1,5 +1,4 @@
 /** The choice of the rules by which the tickets are issued. */
-
 import { html } from 'lit-html'
 import { country } from '../../../shared/currency.ts'
 import { change, type Form } from '../../../shared/kit/index.ts'
