@@ -58,7 +58,7 @@ async function signUp(event: SubmitEvent) {
   const email = typed.email.trim().toLowerCase()
   if (!restaurantName.trim()) return refuse('restaurantName', 'Escribe el nombre de tu restaurante.')
   const country = toldBy(choice)
-  if (!country) return refuse('pais', whichCountry)
+  if (!country) return refuse('pais')
   if (!isEmail(email))
     return refuse('email', 'Email inválido. Usa el formato correcto: nombre@turestaurante.com')
   if (password.length < 6) return refuse('password', 'La contraseña debe tener al menos 6 caracteres.')
@@ -76,12 +76,11 @@ async function signUp(event: SubmitEvent) {
   show({ busy: false, isKnown: true })
 }
 
-const whichCountry = 'Elige el país de tu restaurante: de él dependen la moneda y el impuesto.'
-
 const fail = (why: string) =>
   show({ busy: false, error: `Error: ${why || 'Algo ha ido mal, inténtalo de nuevo.'}` })
 
-function refuse(wrong: string, error: string) {
+/** The country's fields say by themselves what is wrong. */
+function refuse(wrong: string, error = '') {
   show({ error, wrong, isKnown: false })
   document.querySelector<HTMLElement>(`[name=${wrong}]`)?.focus()
 }
@@ -91,7 +90,7 @@ async function signUpWithGoogle() {
   if (!restaurantName.trim())
     return refuse('restaurantName', 'Por favor, introduce el nombre del local antes de usar Google.')
   const country = toldBy(choice)
-  if (!country) return refuse('pais', whichCountry)
+  if (!country) return refuse('pais')
   if (page.busy) return
   show({ busy: true, error: '', wrong: '', isKnown: false })
   keepWaitingSignUp({ restaurantName, ...country, ...page.place })

@@ -1,19 +1,21 @@
 /** The form for a new restaurant. It waits in the browser until its owner has an account. */
 import { html } from 'lit-html'
+import { redraw } from '../../shared/draw.ts'
 import {
   type CountryChoice,
   countryFields,
   firstChoice,
   toldBy,
 } from '../../shared/sign-in/country-choice.ts'
-import { answerLines, backButton, choice, field, sendButton, textsOf } from '../../shared/sign-in/fields.ts'
+import { backButton, choice, field, sendButton, textsOf } from '../../shared/sign-in/fields.ts'
 import { signedInEmail } from './account.ts'
 import { enterAsOwner } from './owner.ts'
-import { fail, page, show, whileBusy } from './state.ts'
+import { page, show, whileBusy } from './state.ts'
 import { keepWaitingRestaurant, waitingRestaurant } from './waiting-restaurant.ts'
 
 /** Of the visit: the form is drawn anew with each change. */
 let country: CountryChoice | undefined
+let isCountryAsked = false
 
 const staffSizes = {
   '1-5': '1 a 5 empleados',
@@ -40,7 +42,7 @@ export function restaurantFormScreen() {
       required: true,
     })}
     ${field({ name: 'ciudad', label: 'Ciudad *', value: kept.ciudad, autocomplete: 'address-level2', required: true })}
-    ${countryFields(country, page.error !== '')} ${answerLines(page)}
+    ${countryFields(country, isCountryAsked)}
     <div class="grid gap-4 sm:grid-cols-2 sm:gap-3">
       ${field({ name: 'telefono', label: 'Teléfono de Contacto', value: kept.telefono, type: 'tel', autocomplete: 'tel' })}
       ${choice({ name: 'empleados', label: 'Empleados', options: Object.entries(staffSizes), chosen: kept.empleados })}
@@ -54,7 +56,8 @@ async function keepRestaurant(event: SubmitEvent) {
   for (const name of Object.keys(given) as (keyof typeof given)[]) given[name] = given[name].trim()
   if (!given.nombre || !given.localidad || !given.ciudad) return
   const told = country && toldBy(country)
-  if (!told) return fail('Elige el país de tu restaurante.')
+  isCountryAsked = !told
+  if (!told) return redraw()
   keepWaitingRestaurant({ ...given, ...told })
   await whileBusy(async () => {
     const email = await signedInEmail()

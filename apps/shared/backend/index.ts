@@ -1,5 +1,4 @@
 /** The page's one client of the backend: `await connectBackend()` once, then `backendClient` everywhere. */
-
 import type { BodyOf, HttpFunctionName } from '../../../domain/http-functions/index.ts'
 import type { GuestRows } from '../../../domain/rows.ts'
 import { hearTime } from '../clock.ts'

@@ -11,7 +11,7 @@ import {
   currencyWith,
 } from '../../../domain/countries.ts'
 import { redraw } from '../draw.ts'
-import { choice } from './fields.ts'
+import { answerLines, choice } from './fields.ts'
 
 /** As it waits in the browser until the restaurant is made. */
 export interface ToldCountry {
@@ -64,7 +64,10 @@ const currencyNames = new Intl.DisplayNames('es', { type: 'currency' })
 const currencyName = (code: string) => `${currencyNames.of(code)} (${currencyWith(code)?.symbol ?? code})`
 const taxIn = ({ money }: Country, rate: number) => `${money.taxName} ${String(rate).replace('.', ',')}%`
 
-export function countryFields(told: CountryChoice, isMissing = false) {
+const whichCountry = 'Elige el país de tu restaurante: de él dependen la moneda y el impuesto.'
+
+/** `isAsked`: somebody wanted to go on without a country. */
+export function countryFields(told: CountryChoice, isAsked = false) {
   const { country, currency = '', taxPct = 0, isOpen } = told
   const change = (changes: Partial<CountryChoice>) => {
     Object.assign(told, changes)
@@ -90,7 +93,7 @@ export function countryFields(told: CountryChoice, isMissing = false) {
       ],
       chosen: country?.name ?? '',
       choose: chooseCountry,
-      isWrong: isMissing && !country,
+      isWrong: isAsked && !country,
     })}
     ${
       country
@@ -108,7 +111,9 @@ export function countryFields(told: CountryChoice, isMissing = false) {
               choose: rate => change({ taxPct: Number(rate) }),
             })}
           </div>`
-        : nothing
+        : isAsked
+          ? answerLines({ error: whichCountry })
+          : nothing
     }
   </div>`
 }

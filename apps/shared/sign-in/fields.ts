@@ -56,7 +56,7 @@ export const choice = ({ name, label, options, chosen = '', choose, isWrong = fa
       aria-invalid=${isWrong}
       @change=${({ target }: Event) => choose?.((target as HTMLSelectElement).value)}
     >
-      ${options.map(([value, words]) => html`<option value=${value} ?selected=${value === chosen}>${words}</option>`)}
+      ${options.map(([value, words]) => html`<option value=${value} .selected=${value === chosen}>${words}</option>`)}
     </select>
   </label>`
 
