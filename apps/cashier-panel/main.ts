@@ -45,6 +45,7 @@ async function init() {
     return alert('Atención: No se ha configurado un local en la base de datos.')
   }
   afterLoading(() => {
+    if (page.start === 'loading') page.view = usualView()
     page.start = 'running'
   })
   afterLoading(stayInRoom)
@@ -54,4 +55,11 @@ async function init() {
     () => import('./rest.ts'),
     rest => rest.startWork(),
   )
+}
+
+/** A house without tables begins with what is taken along, or with what is brought. */
+function usualView(): typeof page.view {
+  const { salon, takeaway } = restaurant.services
+  if (salon !== false) return page.view
+  return takeaway === false ? 'delivery' : 'takeaway'
 }

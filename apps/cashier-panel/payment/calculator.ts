@@ -41,7 +41,7 @@ export function calculator(payment: Payment, take: () => void, close: () => void
           <div class="col-span-3 grid grid-cols-3 gap-2">
             ${keys.map(
               key => html`<button
-                class="btn btn-xl h-16 px-0 text-2xl short:h-12 ${key === 'Exacto' ? 'text-lg' : ''}"
+                class="btn btn-xl h-16 px-0 text-2xl short:h-12 ${key === 'Exacto' ? 'text-lg max-sm:text-base' : ''}"
                 aria-label=${key === 'delete' ? 'Borrar' : nothing}
                 data-every-tap
                 ?disabled=${waits}

@@ -109,13 +109,13 @@ interface RowLook {
 export function cartRow(line: CartLine, { byCourse = true, dishes }: RowLook = {}) {
   const position = cart.lines.indexOf(line)
   const name = nameOf(line)
-  return html`<li id="quick-line-${position}" class="grid gap-1 py-2 pr-2 pl-4">
+  return html`<li id="quick-line-${position}" class="grid gap-1 py-2 pr-2 pl-4 max-sm:pl-3">
     <div class="flex items-start gap-3 pr-2">
       <span class="min-w-0 flex-1 leading-snug font-medium break-words">${name}${weightOf(line)}</span>
       <span class="money">${formatPrice(totalOfCart([line]))}</span>
     </div>
     ${dishes && line.isMenuHeader ? dishes(line) : chosenWith(line)}
-    <div class="flex items-center gap-1">
+    <div class="flex items-center gap-1 max-sm:gap-0">
       ${less({ words: `Menos ${name}`, take: () => quickAddRowQty(position, -1), look: 'size-11' })}
       <b class="money min-w-7 text-center">${line.quantity}</b>
       ${more({ words: `Más ${name}`, take: () => quickAddRowQty(position, 1), look: 'size-11', closed: !canBeMore(line) })}

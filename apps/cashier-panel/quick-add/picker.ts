@@ -26,8 +26,8 @@ const picker = ({ title, whom, confirm }: Purpose) =>
     html`<div class="flex h-full flex-col">
       <header class="flex items-center gap-4 border-b border-base-300 bg-base-100 py-2 pl-5 md:pr-5">
         <h1 class="text-xl font-bold max-md:sr-only">${title}</h1>
-        <p class="badge badge-lg min-w-0 truncate">${whom()}</p>
-        <button class="btn btn-ghost btn-lg ml-auto max-md:px-4" @click=${closeQuickAddMenu}>${icon('close')} Cerrar</button>
+        <p class="badge badge-lg min-w-0 shrink"><span class="truncate">${whom()}</span></p>
+        <button class="btn btn-ghost btn-lg ml-auto shrink-0 max-md:px-4" @click=${closeQuickAddMenu}>${icon('close')} Cerrar</button>
       </header>
       <div class=${sides}>${catalogue()} ${cartColumn(confirm)}</div>
       ${orderBar(cart.lines)}

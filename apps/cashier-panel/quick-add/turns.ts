@@ -38,6 +38,6 @@ export const orderBar = (lines: CartLine[]) => html`
   </button>`
 
 export const backToMenu = () => html`
-  <button class="btn btn-ghost h-12 shrink-0 self-start px-3 md:hidden ${ofOrder()}" @click=${() => turnTo('menu')}>
+  <button class="btn btn-ghost h-12 shrink-0 grow-0 justify-start px-3 max-md:order-1 md:hidden ${ofOrder()}" @click=${() => turnTo('menu')}>
     ${icon('arrow_back')} Volver a la carta
   </button>`

@@ -99,15 +99,15 @@ const dialog = (closing: Closing, close: () => void) => ({
   close: closing.step < 3 ? close : undefined,
   body: html`
     <div class="mb-4 flex flex-wrap items-center justify-end gap-2">
-      <ol class="flex flex-1 basis-80 flex-wrap gap-2">
+      <ol class="flex flex-1 flex-wrap gap-2 max-sm:gap-1 sm:basis-80">
         ${names.map(
           (name, place) => html`<li
-            class="rounded-full px-4 py-1.5 text-sm font-medium ${place < closing.step ? 'bg-primary text-primary-content' : 'bg-base-200'}"
+            class="rounded-full px-4 py-1.5 text-sm font-medium max-sm:px-2.5 ${place < closing.step ? 'bg-primary text-primary-content' : 'bg-base-200'}"
             aria-current=${place + 1 === closing.step ? 'step' : 'false'}
-          >${place + 1}. ${name}</li>`,
+          >${place + 1}<span class=${place + 1 === closing.step ? '' : 'max-sm:sr-only'}>. ${name}</span></li>`,
         )}
       </ol>
-      <p class="text-sm">${today()}</p>
+      <p class="text-sm max-sm:hidden">${today()}</p>
       <button
         class="btn h-14"
         type="button"
@@ -134,7 +134,7 @@ const today = () =>
 const steps = {
   1: {
     body: () => html`
-      ${headingOf('Paso 1 — Cuenta el Efectivo en Caja', 'Selecciona una denominación y usa el teclado para introducir cuantas tienes. El resultado se revela al confirmar.')}
+      ${headingOf('Paso 1 — Cuenta el Efectivo en Caja', 'Selecciona una denominación y usa el teclado para introducir cuantas tienes. El resultado se revela al confirmar.', 'short:max-md:hidden')}
       ${countPanel(count)}`,
     actions: (closing: Closing) => html`
       <button class="btn btn-xl mr-auto" type="button" @click=${abrirCajonMonedero}>Abrir Cajón</button>
@@ -175,9 +175,9 @@ const steps = {
   },
 }
 
-const headingOf = (title: string, words = '') => html`
+const headingOf = (title: string, words = '', look = '') => html`
   <h3 class="text-lg font-bold">${title}</h3>
-  <p class="mb-4">${words}</p>`
+  <p class="mb-4 ${look}">${words}</p>`
 
 const next = (label: string, use: () => unknown) =>
   html`<button class="btn btn-primary btn-xl" type="button" @click=${use}>${label}</button>`

@@ -41,9 +41,10 @@ export function press(count: Count, key: string) {
   redraw()
 }
 
+/** On a phone the keys stay in reach while notes and coins scroll. */
 export function countPanel(count: Count, more: unknown = '') {
   const { notes, coins } = cashOf(currency().code)
-  return html`<div class="grid gap-6 md:grid-cols-[1fr_20rem]">
+  return html`<div class="gap-6 md:grid md:grid-cols-[1fr_20rem]">
     <div class="grid content-start gap-2">
       <h3 class="text-sm font-medium">Billetes</h3>
       <div class="grid grid-cols-3 gap-2">${notes.map(value => denomination(count, value))}</div>
@@ -51,21 +52,24 @@ export function countPanel(count: Count, more: unknown = '') {
       <div class="grid grid-cols-4 gap-2">${coins.map(value => denomination(count, value))}</div>
       ${more}
     </div>
-    <div class="grid content-start gap-2">
+    <div
+      class="grid content-start gap-2 max-md:sticky max-md:-bottom-1 max-md:z-2 max-md:-mx-5 max-md:mt-3 max-md:grid-cols-[1fr_auto] max-md:items-center
+        max-md:border-t max-md:border-base-300 max-md:bg-base-100 max-md:px-5 max-md:py-2"
+    >
       <p class="text-sm" aria-live="polite">${
         count.chosen === null
           ? 'Selecciona una denominación'
           : `Introducir cantidad para: ${face(count.chosen, 'cts')}`
       }</p>
-      <output class="money truncate rounded-box bg-base-200 px-4 py-1 text-right text-3xl" aria-label="Piezas"
+      <output class="money truncate rounded-box bg-base-200 px-4 py-1 text-right text-3xl max-md:min-w-24 max-md:text-xl" aria-label="Piezas"
         >${count.typed}</output>
-      <div class="grid grid-cols-3 gap-2">
+      <div class="grid grid-cols-3 gap-2 max-md:col-span-2 max-md:grid-cols-6 max-md:gap-1.5">
         ${[...'123456789'].map(digit => key(count, digit, digit))}
         ${key(count, 'clear', 'CLR')} ${key(count, '0', '0')}
         ${key(count, 'del', icon('backspace'), 'Borrar la última cifra')}
       </div>
-      <p class="flex items-baseline justify-between gap-2 pt-1">
-        Total Contado <output class="money text-3xl">${formatPrice(counted())}</output>
+      <p class="flex items-baseline justify-between gap-2 pt-1 max-md:col-span-2 max-md:pt-0">
+        Total Contado <output class="money text-3xl max-md:text-2xl">${formatPrice(counted())}</output>
       </p>
     </div>
   </div>`
@@ -82,7 +86,7 @@ const denomination = (count: Count, value: number) => html`<button
 </button>`
 
 const key = (count: Count, name: string, label: unknown, words?: string) => html`<button
-  class="btn money h-14 text-xl"
+  class="btn money h-14 text-xl max-md:h-12 max-md:px-0"
   type="button"
   aria-label=${words ?? name}
   data-every-tap

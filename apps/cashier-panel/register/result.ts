@@ -16,9 +16,9 @@ interface Declared {
 export function resultOfCount(till: TillSummary, { contado, tarjeta, otros }: Declared) {
   const difference = sumMoney([contado, -till.efectivo_teorico])
   const colours = difference < 0 ? 'bg-error/10 text-error' : 'bg-success/10 text-success'
-  return html`<div class="grid grid-cols-2 items-start gap-8">
+  return html`<div class="grid grid-cols-1 items-start gap-8 sm:grid-cols-2">
     <div class="grid gap-4">
-      <section class="rounded-box p-6 text-center ${colours}" role="status">
+      <section class="rounded-box p-6 text-center max-sm:p-3 ${colours}" role="status">
         <h4 class="text-sm font-medium">Diferencia de Efectivo</h4>
         <p class="money text-6xl">${signed(difference, currency().decimals)}${currency().symbol}</p>
         <p class="font-medium">
@@ -60,6 +60,6 @@ export function resultOfCount(till: TillSummary, { contado, tarjeta, otros }: De
 }
 
 const row = (label: string, amount: number) => html`<div class="flex justify-between gap-4 py-1.5">
-  <dt class="min-w-0 truncate">${label}</dt>
+  <dt class="min-w-0 truncate max-lg:whitespace-normal">${label}</dt>
   <dd class="money">${formatPrice(amount)}</dd>
 </div>`

@@ -41,7 +41,7 @@ export function bookingCard(booking: Booking) {
       <span class="line-clamp-2 min-w-0 flex-1 text-sm leading-tight opacity-80">${placesOf(booking)}</span>
       ${canRemind(booking) ? iconButton('chat', 'Enviar recordatorio WhatsApp', () => sendWhatsAppReminder(id), 'text-success') : nothing}
       <button
-        class="btn btn-ghost -mr-2 -ml-2 w-8 px-0"
+        class="btn btn-ghost -mr-2 -ml-2 w-8 px-0 max-lg:w-11"
         aria-label="Acciones"
         aria-expanded=${isOpen}
         @click=${(event: Event) => toggleCardMenu(event, id)}

@@ -22,8 +22,8 @@ export const header = () => html`
   <header class="flex flex-wrap items-center gap-2 px-4 pt-3">
     <div class="mr-auto min-w-0">
       <h1 class="text-xl leading-tight font-bold">Reservas</h1>
-      <p class="first-letter:uppercase max-md:hidden">${page.day ? dayInWords(page.day) : 'Cargando...'}</p>
-      <button class="btn -ml-2 px-2 md:hidden" @click=${openSidePanel}>
+      <p class="first-letter:uppercase max-lg:hidden">${page.day ? dayInWords(page.day) : 'Cargando...'}</p>
+      <button class="btn -ml-2 px-2 lg:hidden" @click=${openSidePanel}>
         ${icon('calendar_month')} ${page.day ? dayInWords(page.day) : 'Cargando...'}
       </button>
     </div>
@@ -31,19 +31,19 @@ export const header = () => html`
       search: page.search,
       placeholder: 'Buscar...',
       find: searchBookings,
-      look: 'min-w-0 h-12 grow basis-28 md:max-w-52 max-md:order-last max-md:basis-full',
+      look: 'min-w-0 h-12 grow basis-28 lg:max-w-52 max-lg:order-last max-lg:basis-full',
       sign: icon('search', 'opacity-60 max-sm:hidden'),
     })}
-    ${iconButton('fullscreen', 'Pantalla Completa', toggleFullScreen, 'size-12 max-md:hidden')}
-    <button class="btn btn-lg text-base max-md:hidden" aria-pressed=${page.showsWaiting} @click=${toggleWaitlist}>
+    ${iconButton('fullscreen', 'Pantalla Completa', toggleFullScreen, 'size-12 max-lg:hidden')}
+    <button class="btn btn-lg text-base max-lg:hidden" aria-pressed=${page.showsWaiting} @click=${toggleWaitlist}>
       ${icon('hourglass_top')} ${page.showsWaiting ? 'Cerrar Espera' : 'Lista Espera'}
     </button>
-    ${newBooking('max-md:hidden')}
+    ${newBooking('max-lg:hidden')}
     <span id="zv-topbar-slot"></span>
   </header>
   <div class="flex flex-wrap items-center gap-2 px-4 py-3">
     ${figures()}
-    <nav class="flex gap-1 max-md:w-full" aria-label="Listas">
+    <nav class="flex gap-1 max-lg:w-full" aria-label="Listas">
       ${tab('reservas', 'Reservas')} ${tab('historial', 'Historial')}
       <button
         class="btn h-12 flex-1 whitespace-nowrap ${page.showsSeated ? 'btn-success btn-soft' : 'btn-ghost'}"
@@ -67,7 +67,7 @@ export function toggleSentadas() {
 
 function figures() {
   const day = figuresOf(page.day ? shownDay().all() : [], bookableTables())
-  return html`<dl class="mr-auto flex gap-2 max-md:w-full">
+  return html`<dl class="mr-auto flex gap-2 max-lg:w-full">
     ${figure('Reservas', day.bookings)}
     ${figure('Pax', day.pax, day.full === null ? '' : `${day.full}% Cap.`)}
     ${figure('Libre', day.freeSeats, `${day.freeTables} Libres`)}
@@ -75,9 +75,9 @@ function figures() {
 }
 
 const figure = (name: string, value: number, more = '') => html`
-  <div class="flex-auto rounded-box bg-base-100 px-2 py-1.5 md:min-w-28 md:px-3">
+  <div class="flex-auto rounded-box bg-base-100 px-2 py-1.5 lg:min-w-28 lg:px-3">
     <dt class="text-xs opacity-75">${name}</dt>
-    <dd class="flex items-baseline gap-1 md:gap-2">
+    <dd class="flex items-baseline gap-1 lg:gap-2">
       <span class="money text-2xl leading-tight">${value}</span>
       <span class="text-xs whitespace-nowrap opacity-75">${more}</span>
     </dd>

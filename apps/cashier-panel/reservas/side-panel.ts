@@ -19,7 +19,7 @@ const fold =
 
 export const sidePanel = () => html`
   <aside
-    class="shrink-0 overflow-x-hidden overflow-y-auto border-r border-base-300 bg-base-100 transition-[width] max-md:hidden ${page.isFolded ? 'w-16' : 'w-83'}"
+    class="shrink-0 overflow-x-hidden overflow-y-auto border-r border-base-300 bg-base-100 transition-[width] max-lg:hidden ${page.isFolded ? 'w-16' : 'w-83'}"
     @pointerenter=${fold(false)}
     @pointerleave=${fold(true)}
   >${page.isFolded ? folded() : html`<div class="grid w-83 gap-6 p-3">${content()}</div>`}</aside>`

@@ -8,7 +8,7 @@ import { sidePanel } from './side-panel.ts'
 import { page } from './state.ts'
 
 export const view = () => html`
-  <div class="flex h-dvh max-md:flex-col-reverse">
+  <div class="flex h-dvh max-lg:flex-col-reverse">
     ${rail()} ${sidePanel()}
     <main class="flex min-h-0 min-w-0 flex-1 flex-col" aria-busy=${page.start === 'loading'}>
       ${header()} ${bookingsList()}
@@ -17,10 +17,10 @@ export const view = () => html`
 
 /** On a phone it lies at the foot, where the thumb is. */
 const rail = () => html`
-  <nav class="flex shrink-0 gap-1 bg-neutral p-1.5 text-neutral-content md:w-18 md:flex-col" aria-label="Paneles">
+  <nav class="flex shrink-0 gap-1 bg-neutral p-1.5 text-neutral-content lg:w-18 lg:flex-col" aria-label="Paneles">
     <a class="${entry} hover:bg-white/10" href=${addressOf('cashier-panel')}>${icon('table_restaurant')} Salón</a>
-    <a class="${entry} bg-primary text-primary-content max-md:hidden" aria-current="page">${icon('event')} Reservas</a>
-    ${newBooking('h-14 flex-1 md:hidden')}
+    <a class="${entry} bg-primary text-primary-content max-lg:hidden" aria-current="page">${icon('event')} Reservas</a>
+    ${newBooking('h-14 flex-1 lg:hidden')}
   </nav>`
 
 const entry =

@@ -14,7 +14,7 @@ export const extrasFields = (form: Form<Extras>) => html`
     ${[5, 10].map(percent => {
       const isOn = percentageIn(form.values.descuento) === percent
       return html`<button
-        class="btn money h-12 px-3 ${isOn ? 'btn-primary' : ''}"
+        class="btn money h-12 px-3 max-lg:min-w-11 ${isOn ? 'btn-primary' : ''}"
         type="button"
         aria-pressed=${isOn}
         aria-label="Descuento ${percent}%"

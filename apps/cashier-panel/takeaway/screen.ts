@@ -42,8 +42,8 @@ export const screen = (entry: Entry, { others, show, leave, startAgain, turn }: 
             >${icon(type === 'Domicilio' ? 'two_wheeler' : 'takeout_dining')} ${type}</button>`,
           )}
         </div>
-        <div class="grow max-md:order-1 md:hidden">${backToMenu()}</div>
-        ${entry.order ? html`<p class="badge badge-lg shrink-0 ${ofOrder()} max-md:order-1">Pedido ${codeOf(entry.order)}</p>` : nothing}
+        ${backToMenu()}
+        ${entry.order ? html`<p class="badge badge-lg shrink-0 ${ofOrder()} max-md:order-2">Pedido ${codeOf(entry.order)}</p>` : nothing}
         <div class="flex min-w-0 flex-1 gap-2 overflow-x-auto max-lg:order-2 max-lg:basis-full ${others.length ? ofOrder() : 'max-lg:hidden'}">
           ${others.map(
             other => html`<button class="btn h-12 max-w-40 shrink-0 flex-nowrap" @click=${() => show(other)}>
@@ -52,7 +52,7 @@ export const screen = (entry: Entry, { others, show, leave, startAgain, turn }: 
             </button>`,
           )}
         </div>
-        <div class="${ofOrder()} max-md:order-1" data-urgente-toggle="compact"></div>
+        <div class="${ofOrder()} max-md:order-1 max-md:ml-auto" data-urgente-toggle="compact"></div>
         ${iconButton('receipt_long', 'Imprimir pre-cuenta', () => tawPrintProforma(entry), `size-12 max-md:order-1 ${ofOrder()}`)}
         ${
           isBegun(entry) && !entry.sending

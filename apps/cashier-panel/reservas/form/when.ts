@@ -54,7 +54,7 @@ function dateChoice(entry: Entry) {
           @click=${() => setDate(entry, day)}
         >${words}</button>`
       })}
-      <label class="btn relative shrink-0 px-2 whitespace-nowrap has-focus-visible:outline-2 ${isFar ? chosen : ''}">
+      <label class="btn relative shrink-0 px-2 whitespace-nowrap max-lg:min-w-11 has-focus-visible:outline-2 ${isFar ? chosen : ''}">
         ${icon('calendar_month', isFar ? 'max-sm:hidden' : '')} ${isFar ? farDay(fecha) : nothing}
         <input
           class="absolute inset-0 size-full cursor-pointer opacity-0"
