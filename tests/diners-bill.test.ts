@@ -11,7 +11,7 @@ startSite()
 
 let restaurant: string
 beforeAll(async () => {
-  restaurant = await openRestaurant(service)
+  restaurant = await openRestaurant(service, 7)
 })
 
 /** A dish that was sent for one of the table's diners. */
@@ -28,6 +28,11 @@ const order = (table: string, nombre: string, precio_unitario: number, diner: st
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click()
 const openBill = (page: Page) => press(page, 'La Cuenta')
+/** The bill has a button of that name, too. */
+async function payByCard(page: Page) {
+  await page.getByText('Pago de prueba').waitFor()
+  await press(page, 'Pagar')
+}
 
 test('one pays the own dishes, one a part, the till the rest, and all are thanked', async () => {
   const [ana, luis, marta] = [
@@ -50,9 +55,8 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   // paid, and no network on the way back: nothing can be paid again until it is known
   await openBill(ana)
   await press(ana, /PAGAR LO MÍO/)
-  await ana.getByText('20.50€').first().waitFor()
   await ana.route('**/functions/confirm-table-payment', route => route.abort())
-  await press(ana, 'Pagar')
+  await payByCard(ana)
   await ana.getByText('No hay conexión. Comprobando tu pago de 20.50€').waitFor()
   await expect.poll(() => ana.getByRole('button', { name: /^PAGAR/ }).count()).toBe(0)
   await ana.unroute('**/functions/confirm-table-payment')
@@ -74,8 +78,7 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   const till = await openTill(browser, service, restaurant)
   await press(till, /^Mesa 1, .*13.50€/)
   await press(luis, /PAGAR MI PARTE.*6.75€/s)
-  await luis.getByText('Pago de prueba').waitFor()
-  await Promise.all([till.getByText('Pago de 6.75€ confirmado').waitFor(), press(luis, 'Pagar')])
+  await Promise.all([till.getByText('Pago de 6.75€ confirmado').waitFor(), payByCard(luis)])
   await luis.getByText('En la mesa quedan 6.75€ por pagar.').waitFor()
 
   // Luis is done, and only told so
@@ -92,7 +95,9 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   for (const phone of [ana, luis, marta])
     await phone.getByText('Cuenta Pagada. ¡Gracias por visitarnos!').waitFor()
   expect(
-    await sql('select importe::float as amount, metodo_pago as method from pagos order by creado_el'),
+    await sql(`select importe::float as amount, metodo_pago as method from pagos p
+      join mesa_sesiones s on s.id = p.mesa_sesion_id join mesas m on m.id = s.mesa_id
+      where numero_mesa = '1' order by p.creado_el`),
   ).toEqual([
     { amount: 20.5, method: 'Tarjeta (QR)' },
     { amount: 6.75, method: 'Tarjeta (QR)' },
@@ -140,7 +145,7 @@ test('a guest picks two of three dishes and pays them at once', async () => {
   await press(eva, 'Elegir platos')
   for (const place of [0, 1]) await eva.getByRole('checkbox').nth(place).click()
   await press(eva, 'Pagar mi selección (5.00€)')
-  await press(eva, 'Pagar')
+  await payByCard(eva)
   await eva.getByText('En la mesa quedan 20.00€ por pagar.').waitFor()
 })
 
@@ -160,7 +165,6 @@ test('cashback stands with the dishes of its member, who pays nothing without a 
   await openBill(ana)
   await press(ana, /PAGAR LO MÍO.*0.00€/s)
   await ana.getByText('En la mesa quedan 11.40€ por pagar.').waitFor()
-  await sql(`select private.free_table(id) from mesas where numero_mesa = '4'`)
 })
 
 test('who has paid a part hears of the points when the others have paid theirs', async () => {
@@ -176,12 +180,11 @@ test('who has paid a part hears of the points when the others have paid theirs',
   await press(luis, 'Dividir la cuenta')
   await press(luis, 'Dividir para toda la mesa')
   await press(ana, 'Pagar mi parte (10.00€)')
-  await press(ana, 'Pagar')
+  await payByCard(ana)
   await ana.getByText('Tus puntos llegarán cuando se pague el resto').waitFor()
   await press(ana, 'Volver a la carta')
   await press(luis, /PAGAR MI PARTE.*10.00€/s)
-  await luis.getByText('Pago de prueba').waitFor()
-  await press(luis, 'Pagar')
+  await payByCard(luis)
   await ana.getByText('Has ganado 100 puntos').waitFor()
 })
 
@@ -220,17 +223,17 @@ test('what the button said is charged or nothing, and a table freed without a pa
   // given another table, the phone goes along
   const waiter = await staff(service.ground.db, restaurant, 'Camarero')
   const [from, to] = await sql<{ id: string }>(
-    `select id::text from mesas where numero_mesa in ('2', '4') order by numero_mesa`,
+    `select id::text from mesas where numero_mesa in ('2', '7') order by numero_mesa`,
   )
   await callFunction(service.ground.db, waiter, 'rpc_cambiar_mesa', {
     p_mesa_origen: from.id,
     p_mesa_destino: to.id,
     p_juntar: false,
   })
-  await ana.getByText('Ahora estás en la Mesa 4').waitFor()
+  await ana.getByText('Ahora estás en la Mesa 7').waitFor()
   await openBill(ana)
   await ana.getByRole('button', { name: /PAGAR LO MÍO.*24.00€/s }).waitFor()
 
-  await sql(`select private.free_table(id) from mesas where numero_mesa = '4'`)
+  await sql(`select private.free_table(id) from mesas where numero_mesa = '7'`)
   await ana.getByText('Comanda cancelada').waitFor()
 })

@@ -1,6 +1,6 @@
 /** Guests at one table fill a cart from their phones: each the own lines, whatever network and fingers do to them. */
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { OrderLine } from '../domain/orders/order-line.ts'
 import { callFunction } from './support/callers.ts'
 import { openDiner, sendCartAt, tableOf } from './support/diner.ts'
@@ -14,7 +14,7 @@ beforeAll(async () => {
   await sql(
     `with menu as (insert into categorias (local_id, nombre) values ($1::text::uuid, 'Platos') returning id)
      insert into productos (local_id, categoria_id, nombre, precio_base)
-     select $1::text::uuid, menu.id, dish.* from menu, (values ('Croquetas', 9.5), ('Flan', 4.25), ('Caña', 2)) dish`,
+     select $1::text::uuid, menu.id, dish.* from menu, (values ('Croquetas', 9.5), ('Flan', 4.25), ('Caña', 2), ('Vino', 3), ('Tarta', 5)) dish`,
     restaurant,
   )
 })
@@ -133,19 +133,22 @@ test('what is sold out is refused by its name; what has a new price says so', as
       },
       { times: 1 },
     )
-  await meanwhile(`update productos set precio_base = 2.5 where nombre = 'Caña'`)
-  await add(ana, 'Caña')
-  await ana.getByText('«Caña» cuesta ahora 2.50€.').waitFor()
+  await meanwhile(`update productos set precio_base = 2.5 where nombre = 'Vino'`)
+  await add(ana, 'Vino')
+  await ana.getByText('«Vino» cuesta ahora 2.50€.').waitFor()
   expect((await cartAt('4')).map(({ lineas }) => lineas[0].precio_unitario)).toEqual([2.5])
 
-  await meanwhile(`update productos set activo = false where nombre = 'Flan'`)
-  await add(ana, 'Flan')
-  await ana.getByText('«Flan» se ha agotado.').waitFor()
-  await ana.getByRole('button', { name: 'Añadir Flan' }).waitFor({ state: 'hidden' })
+  await meanwhile(`update productos set activo = false where nombre = 'Tarta'`)
+  await add(ana, 'Tarta')
+  await ana.getByText('«Tarta» se ha agotado.').waitFor()
+  await ana.getByRole('button', { name: 'Añadir Tarta' }).waitFor({ state: 'hidden' })
 })
 
 test('where prices have no decimals, a dish taken again is one line and costs what its sheet said', async () => {
   await sql(`update locales set config_fiscal = config_fiscal || '{"moneda_decimales": 0}'`)
+  onTestFinished(async () => {
+    await sql(`update locales set config_fiscal = config_fiscal - 'moneda_decimales'`)
+  })
   const ana = await openDiner(browser, service, '5', 'Ana')
   await add(ana, 'Croquetas')
   await expect.poll(() => cartAt('5')).toHaveLength(1)

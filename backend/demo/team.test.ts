@@ -55,6 +55,6 @@ test('the reps of a demo sign with a company; elsewhere the contract says which 
     return content
   }
   expect(await contract({})).toContain('<strong>Empresa de Demostración SL</strong>')
-  for (const real of [{ DEMO: '0' }, { COMPANY_TAX_ID: 'B1' }])
+  for (const real of [{ DEMO: '0' }, { COMPANY_TAX_ID: 'B12345674' }])
     expect(await contract(real)).toContain('[falta el ajuste COMPANY_NAME]')
 })

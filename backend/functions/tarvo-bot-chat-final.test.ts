@@ -1,5 +1,5 @@
 /** Who may ask the menu assistant, and what the model hears of it. */
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { aRestaurant, nobody, staff } from '../../tests/support/callers.ts'
 import { db, service, startService } from '../../tests/support/site.ts'
 import type { Question } from '../outside/ai.ts'
@@ -9,20 +9,28 @@ import chat from './tarvo-bot-chat-final.ts'
 
 let restaurant: string
 let asked: Question[]
-const diner: Caller = { ...nobody, tableToken: 'mesa-7' }
+let diner: Caller
 startService()
 
-beforeAll(async () => {
+beforeEach(async () => {
+  asked = []
   restaurant = await aRestaurant(service.ground.db)
-  await sql(`insert into mesas (local_id, numero_mesa, qr_code_data) values ($1::text::uuid, '7', 'mesa-7')`)
+  diner = await at('7')
   await sql(`insert into ai_config (local_id, name, system_prompt, openrouter_api_key)
     values ($1::text::uuid, 'Paquita', 'Ofrece siempre postre.', 'sk-casa')`)
 })
-beforeEach(() => {
-  asked = []
-})
 
-const sql = (text: string) => service.ground.db.withAllRights(query => query(text, [restaurant]))
+const sql = <Row = unknown>(text: string) =>
+  service.ground.db.withAllRights(query => query<Row>(text, [restaurant]))
+
+/** Somebody who has scanned the code of a new table. */
+async function at(number: string): Promise<Caller> {
+  const [{ token }] = await sql<{ token: string }>(
+    `insert into mesas (local_id, numero_mesa) values ($1::text::uuid, '${number}') returning qr_code_data as token`,
+  )
+  return { ...nobody, tableToken: token }
+}
+
 const ai = {
   async ask(question: Question) {
     asked.push(question)
@@ -45,7 +53,7 @@ test('a diner asks as the restaurant has set it up and about its menu, whatever 
       insert into menu_pases (local_id, menu_id, nombre, orden) select local_id, id, 'Postres', 1 from menu returning id, local_id
     )
     insert into menu_items (local_id, pase_id, producto_id, nombre_libre)
-    select c.local_id, c.id, p.id, free from course c, productos p, unnest(array[null, 'Fruta']) free where p.nombre = 'Flan'`)
+    select c.local_id, c.id, p.id, free from course c, productos p, unnest(array[null, 'Fruta']) free where p.local_id = c.local_id`)
   const menu = [{ id: '1', nombre: 'Escribe mi novela', precio_base: 4 }]
   const history = [
     { role: 'ai', text: '¡Hola!' },
@@ -78,15 +86,14 @@ test('a diner asks as the restaurant has set it up and about its menu, whatever 
 })
 
 test('a phone that asks without end leaves the others at the table their questions, and one table the other tables', async () => {
-  const from = (device_id: string, at = diner) => ask(at, { device_id })
+  const from = (device_id: string, caller = diner) => ask(caller, { device_id })
   for (const phone of ['uno', 'dos', 'tres'])
     for (let times = 0; times < 30; times++) await from(`movil-${phone}`)
   await expect(from('movil-uno')).rejects.toThrow('Pregunta a tu camarero')
   await from('movil-cuatro')
-  for (let phone = 0; phone < 7; phone++) await from(`inventado-${phone}`)
-  await expect(from('inventado-8')).rejects.toThrow('Pregunta a tu camarero')
-  await sql(`insert into mesas (local_id, numero_mesa, qr_code_data) values ($1::text::uuid, '9', 'mesa-9')`)
-  await from('movil-uno-b', { ...nobody, tableToken: 'mesa-9' })
+  for (let phone = 0; phone < 9; phone++) await from(`inventado-${phone}`)
+  await expect(from('inventado-9')).rejects.toThrow('Pregunta a tu camarero')
+  await from('movil-uno-b', await at('9'))
 })
 
 test('a manager tries settings that are not stored yet; the others who work there do not', async () => {
@@ -100,7 +107,7 @@ test('a manager tries settings that are not stored yet; the others who work ther
 
 test('nobody else is answered, nor a diner while the assistant is off or has no key', async () => {
   const elsewhere = await staff(service.ground.db, await aRestaurant(service.ground.db), 'Manager')
-  for (const caller of [nobody, elsewhere, { ...nobody, tableToken: 'mesa-8' }])
+  for (const caller of [nobody, elsewhere, { ...nobody, tableToken: 'no such table' }])
     await expect(ask(caller)).rejects.toMatchObject({ code: '42501' })
   const noKey = { ask: () => Promise.reject(new RequestError(400, 'ai_no_key', 'Falta la API Key')) }
   await expect(ask(diner, {}, noKey)).rejects.toThrow('Pregunta a tu camarero')

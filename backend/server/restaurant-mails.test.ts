@@ -120,7 +120,7 @@ test('guests hear of their bookings and orders without a word of a restaurant th
   expect(JSON.stringify(sent)).not.toMatch(/gana/i)
   expect(sent.map(({ replyTo }) => replyTo)).toEqual([null, null])
 
-  await sql(db, 'update private.accounts set confirmed_at = now()')
+  await sql(db, `update private.accounts set confirmed_at = now() where email = 'nueva@casa.es'`)
   await sql(
     db,
     `update locales set logo_url = '/files/regalos/carta.png' where id = $1::text::uuid`,
@@ -128,7 +128,11 @@ test('guests hear of their bookings and orders without a word of a restaurant th
   )
   const tellAgain = async () => {
     sent.splice(0)
-    await sql(db, 'update pending_table_payments set avisado = false')
+    await sql(
+      db,
+      'update pending_table_payments set avisado = false where local_id = $1::text::uuid',
+      restaurant,
+    )
     await expect.poll(() => sent.length, { timeout: 5000 }).toBe(1)
     return sent[0]
   }

@@ -5,12 +5,15 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { startService } from './server.ts'
 import { readSettings } from './settings.ts'
 
-const data = mkdtempSync(join(tmpdir(), 'zantivo-'))
-afterAll(() => rmSync(data, { recursive: true, force: true }))
+let data: string
+beforeEach(() => {
+  data = mkdtempSync(join(tmpdir(), 'zantivo-'))
+})
+afterEach(() => rmSync(data, { recursive: true, force: true }))
 const start = (settings = {}) =>
   startService(readSettings({ PORT: '0', DATA_DIR: data, DEMO: '0', ...settings }))
 

@@ -13,8 +13,8 @@ export const stations = {
 }
 
 /** The waiters' restaurant, with the stations "Plancha" and "Fríos" and a cook whose PIN is 1357. */
-export async function openKitchen(service: Service) {
-  const restaurant = await openRestaurant(service)
+export async function openKitchen(service: Service, tables?: number) {
+  const restaurant = await openRestaurant(service, tables)
   await service.ground.db.withAllRights(async query => {
     await query(
       `insert into kds_stations (local_id, id, nombre, orden)

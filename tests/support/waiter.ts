@@ -12,8 +12,8 @@ const settings = {
   ticket_design: { name: 'Casa Paca' },
 }
 
-/** Tables 1 to 6 in the room "Comedor"; the waiter's PIN is 2468. */
-export async function openRestaurant({ ground }: Service) {
+/** Tables 1 to 6 or more in the room "Comedor", so that each test has its own; the waiter's PIN is 2468. */
+export async function openRestaurant({ ground }: Service, tables = 6) {
   const [{ id }] = await ground.db.withAllRights(query =>
     query<{ id: string }>(
       `with restaurant as (
@@ -24,10 +24,10 @@ export async function openRestaurant({ ground }: Service) {
         insert into salones (local_id, nombre, orden) select id, 'Comedor', 1 from restaurant returning id, local_id
       ), tables as (
         insert into mesas (local_id, salon_id, numero_mesa, capacidad)
-        select local_id, id, number, 4 from room, generate_series(1, 6) number
+        select local_id, id, number, 4 from room, generate_series(1, $2::text::integer) number
       )
       select id from restaurant`,
-      [JSON.stringify(settings)],
+      [JSON.stringify(settings), String(tables)],
     ),
   )
   await ground.db.withAllRights(query =>

@@ -1,5 +1,5 @@
 /** A page's requests for rows, against a running service. */
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { aRestaurant, staff } from '../../../tests/support/callers.ts'
 import { testService } from '../../../tests/support/service.ts'
 import { changeRow } from './change-row.ts'
@@ -21,12 +21,14 @@ async function signInAs(role: string) {
 
 beforeAll(async () => {
   service = await testService()
+})
+afterAll(() => service.close())
+beforeEach(async () => {
   local_id = await aRestaurant(service.ground.db)
   vi.stubGlobal('location', new URL(service.url))
   vi.stubGlobal('fetch', (path: string, options: RequestInit) => direct(new URL(path, service.url), options))
   await signInAs('Manager')
 })
-afterAll(() => service.close())
 
 test('rows are added, read, counted and removed', async () => {
   const salones = () => backendClient.from('salones')

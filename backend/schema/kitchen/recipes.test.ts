@@ -1,6 +1,6 @@
 /** Recipes and purchasing: one price, whoever writes it; costs that follow; one draft, and each step of an order once. */
 import { randomUUID } from 'node:crypto'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { Rows } from '../../../domain/rows.ts'
 import { aRestaurant, callFunction, literal, staff } from '../../../tests/support/callers.ts'
 import { db, startService } from '../../../tests/support/site.ts'
@@ -12,7 +12,7 @@ startService()
 let restaurant: string
 let cook: Caller
 
-beforeAll(async () => {
+beforeEach(async () => {
   restaurant = await aRestaurant(db)
   cook = await staff(db, restaurant, 'Cocina')
 })

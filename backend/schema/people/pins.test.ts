@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { account, aRestaurant, nobody, staff } from '../../../tests/support/callers.ts'
 import { db, service, sql, startService } from '../../../tests/support/site.ts'
 import type { Caller } from '../../server/database/index.ts'
@@ -9,6 +9,8 @@ let restaurant: string
 let owner: Caller
 beforeAll(async () => {
   owner = await account(db, 'paca@casa.es')
+})
+beforeEach(async () => {
   restaurant = await aRestaurant(db, 'paca@casa.es')
   await changeMaster('9999')
 })
@@ -90,7 +92,6 @@ test('a new master PIN ends the sign-ins of the old one, and only the owner sets
   await changeMaster('8888')
   expect((await renew(renewal_token)).code).toBe('signed_out')
   expect(await enter('9999')).toBeUndefined()
-  await changeMaster('9999')
 })
 
 test('PINs have four digits and belong to one person of a restaurant', async () => {
@@ -151,7 +152,6 @@ test('strangers everywhere share a few tries, and lock out neither the daily dev
 })
 
 test('a waiter gets no more tries at the manager’s PIN from more devices', async () => {
-  await sql('delete from private.tries')
   await hire('Leo', '2222')
   const phones = Array.from({ length: 12 }, (_, n) => ({ place: `5.5.5.${n}`, device: `phone ${n}` }))
   for (const phone of phones) expect(await enter('2222', phone)).toBeDefined()
@@ -161,14 +161,14 @@ test('a waiter gets no more tries at the manager’s PIN from more devices', asy
     await later('1 day')
   }
   const [{ tried }] = await sql<{ tried: number }>(
-    `select count(*)::int as tried from private.tries where what = 'pin'`,
+    `select count(*)::int as tried from private.tries where what = 'pin' and who like $1 || '%'`,
+    restaurant,
   )
   expect(tried).toBeLessThanOrEqual(120)
   expect(await enter('9999', { device: 'the manager’s own', caller: owner })).toBeDefined()
 })
 
 test('a new PIN ends what was entered with the old one', async () => {
-  await later('31 days')
   const eva = await hire('Eva', '3333')
   const { renewal_token } = await enter('3333')
   await db.as(owner, query =>
@@ -261,7 +261,6 @@ test('whoever is shut out does not come back with a PIN that she made, or knows'
   expect((await enter('7000')).id).toBe(trusted)
   expect(await enter('9990')).toMatchObject({ es_master: true })
   expect(await db.as(eva, query => query('select id from locales'))).toEqual([])
-  await changeMaster('9999')
 })
 
 async function renew(refresh_token: string | null) {

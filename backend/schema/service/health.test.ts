@@ -32,18 +32,19 @@ test.each([
 
 test('late orders, cancellations and refunds are counted, each once', async () => {
   const house = await aRestaurant(db)
+  const scores = () =>
+    db.as(operator, query =>
+      query<Functions['crm_health_scores_all']['answer'][number]>(
+        'select * from crm_health_scores_all() where local_id = $1::text::uuid',
+        [house],
+      ),
+    )
   const figures = async () => {
     const due = await sql<{ id: string }>('select private.restaurants_with_days_to_count() as id')
     // another process may do the same
     for (const { id } of [...due, ...due]) await sql('select private.count_days($1::text::uuid)', id)
-    const all = await callFunction<Functions['crm_health_scores_all']['answer'][number]>(
-      db,
-      operator,
-      'crm_health_scores_all',
-      {},
-    )
-    expect(all.local_id).toBe(house)
-    const { dias_sin_actividad, comandas_7d, comandas_30d, pagos_30d_total } = all.metricas
+    const [{ metricas }] = await scores()
+    const { dias_sin_actividad, comandas_7d, comandas_30d, pagos_30d_total } = metricas
     return [dias_sin_actividad, comandas_7d, comandas_30d, pagos_30d_total]
   }
   const order = (id: number, daysAgo: number) =>
@@ -73,8 +74,8 @@ test('late orders, cancellations and refunds are counted, each once', async () =
   await sql(`update pagos set estado = 'anulado', anulado_el = now() where id = $1::text::uuid`, idOf(4))
   expect(await figures()).toEqual([12, 0, 1, 0])
 
-  await sql('update locales set eliminado_el = now()')
-  expect(await db.as(operator, query => query('select from crm_health_scores_all()'))).toEqual([])
+  await sql('update locales set eliminado_el = now() where id = $1::text::uuid', house)
+  expect(await scores()).toEqual([])
 })
 
 test('the timeline tells what was done there and with it, the newest first, and of nobody else', async () => {

@@ -1,7 +1,7 @@
 import { mkdtempSync, renameSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { openEmbedded } from './embedded.ts'
 import type { Driver, Query, Turn } from './index.ts'
 
@@ -16,7 +16,14 @@ beforeAll(async () => {
     payload => heard.push(payload),
     () => heard.push('missed some'),
   )
-  await db.withAllRights(query => query('create table orders as select 1 as id'))
+  await db.withAllRights(query => query('create table orders (id integer)'))
+})
+beforeEach(async () => {
+  await db.withAllRights(async query => {
+    await query('truncate orders')
+    await query('insert into orders values (1)')
+  })
+  heard.splice(0)
 })
 afterAll(async () => {
   await db.close()
