@@ -1,5 +1,5 @@
 import { strFromU8, unzipSync } from 'fflate'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { QuarterSums } from '../../domain/quarter-books/books.ts'
 import { quarterOf } from '../../domain/quarters.ts'
 import { momentOf } from '../../domain/wall-clock.ts'
@@ -14,7 +14,7 @@ startService()
 
 let restaurant: string
 let manager: Caller
-beforeAll(async () => {
+beforeEach(async () => {
   restaurant = await aRestaurant(db)
   manager = await staff(db, restaurant, 'Manager')
 })
@@ -150,7 +150,9 @@ test('the accountant gets them by mail, at the address of the settings and with 
   await sql(`insert into facturas_gastos (local_id, fecha_factura, proveedor, total, archivo_url) values
     ('${restaurant}', '${today}', 'Lácteos', 125.5, '/files/facturas/own.jpg'),
     ('${restaurant}', '${today}', 'Lácteos', 125.5, '/files/facturas/own.jpg'),
-    ('${restaurant}', '${today}', 'Ajena', 1, '/files/facturas/other.jpg')`)
+    ('${restaurant}', '${today}', 'Ajena', 1, '/files/facturas/other.jpg'),
+    ('${restaurant}', '${today}', 'Perdida', 5, '/a.pdf'),
+    ('${restaurant}', null, 'Sin fecha', 12.1, null)`)
   // two scans that are too much for one mail
   await sql(`insert into private.files (bucket, path, media_type, content, belongs_to)
     select 'facturas', megabytes || '.pdf', 'application/pdf', convert_to(repeat('x', megabytes * 1024 * 1024), 'UTF8'), '${restaurant}'
@@ -158,7 +160,7 @@ test('the accountant gets them by mail, at the address of the settings and with 
   await sql(`insert into facturas_gastos (local_id, fecha_factura, proveedor, total, archivo_url) values
     ('${restaurant}', '${today}', 'Bodega www.x.es', 900, '/files/facturas/12.pdf'),
     ('${restaurant}', '${today}', 'Harinas', 30, '/files/facturas/10.pdf')`)
-  // another restaurant's file, and the one that the document of the test before names but nobody stored
+  // another restaurant's file, and one that nobody has stored
   expect(await send()).toEqual({ enviado: true, faltan: 2, no_caben: 1 })
   expect(sent[0].to).toBe('eva@gestoria.es')
   expect(sent[0].text).not.toMatch(/:\/\/|www/)

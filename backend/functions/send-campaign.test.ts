@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { aRestaurant, callFunction, nobody, staff } from '../../tests/support/callers.ts'
 import { customer, draft, launch, saved, sql } from '../../tests/support/campaigns.ts'
 import { openMailServer } from '../../tests/support/mail-server.ts'
@@ -21,12 +21,15 @@ let manager: Caller
 beforeAll(async () => {
   server = await openMailServer({ refuses: /^nadie/ })
   service = await testService({ settings: { MAIL_URL: server.url } })
-  restaurant = await aRestaurant(service.ground.db)
-  manager = await staff(service.ground.db, restaurant, 'Manager')
 })
 afterAll(async () => {
   await service.close()
   server.close()
+})
+beforeEach(async () => {
+  server.taken.splice(0)
+  restaurant = await aRestaurant(service.ground.db)
+  manager = await staff(service.ground.db, restaurant, 'Manager')
 })
 
 test('everybody in the segments gets one clean mail with codes of their own, which the till takes', async () => {
@@ -106,6 +109,8 @@ test('everybody in the segments gets one clean mail with codes of their own, whi
 test('whoever leaves the list gets no more mails, and only checking the links changes nothing', async () => {
   const { ground, url } = service
   const { db } = ground
+  for (const email of ['ana@casa.es', 'eva@casa.es', 'nadie@casa.es']) await customer(db, restaurant, email)
+  await launch(ground, manager, await saved(ground, manager, { local_id: restaurant }))
   const { content } = server.taken.find(({ to }) => to === 'eva@casa.es') ?? { content: '' }
   const token = content.match(/baja\?c=([\w-]+)/)?.[1] ?? ''
   const picture = content.match(/\/correo\/([\w-]+\.gif)/)?.[1] ?? ''
@@ -114,7 +119,8 @@ test('whoever leaves the list gets no more mails, and only checking the links ch
       await sql<{ reads: boolean; opened: boolean }>(
         db,
         `select acepta_marketing as reads, abierto_el is not null as opened from clientes c
-         join envios_campana on cliente_id = c.id where email = 'eva@casa.es'`,
+         join envios_campana on cliente_id = c.id where email = 'eva@casa.es' and c.local_id = $1::text::uuid`,
+        restaurant,
       )
     )[0]
   await fetch(`${url}/correo/${picture}`, { method: 'HEAD' })

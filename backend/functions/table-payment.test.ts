@@ -355,7 +355,11 @@ test('a member earns with what the own phone has paid, and nothing with what oth
   // signed in to another restaurant's club: nobody joins by paying
   const elsewhere = { ...atTable, claims: (await account(db, 'luis@casa.test')).claims }
   await pay((await open(luis, 'mine', 20, {}, elsewhere)).session_id)
-  expect(await sql('select nombre, puntos, visitas from clientes order by nombre')).toEqual([
+  expect(
+    await sql(
+      `select nombre, puntos, visitas from clientes where local_id = '${restaurant}' order by nombre`,
+    ),
+  ).toEqual([
     { nombre: 'ana', puntos: 100, visitas: 1 },
     { nombre: 'luis', puntos: 0, visitas: 0 },
   ])

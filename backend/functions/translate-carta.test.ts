@@ -1,5 +1,5 @@
 /** A menu that is translated while it changes. */
-import { beforeAll, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { aRestaurant, callFunction, nobody, staff } from '../../tests/support/callers.ts'
 import { db, service, startService } from '../../tests/support/site.ts'
 import type { Ai } from '../outside/ai.ts'
@@ -10,7 +10,7 @@ startService()
 
 let restaurant: string
 let manager: Caller
-beforeAll(async () => {
+beforeEach(async () => {
   restaurant = await aRestaurant(db)
   manager = await staff(db, restaurant, 'Manager')
   await sql(`update locales set idiomas_carta = '{es,en}' where id = $1::text::uuid`)
@@ -33,7 +33,9 @@ const left = () => callFunction(db, manager, 'carta_por_traducir', { p_local_id:
 test('everything that has a text is translated once; what changed meanwhile, or came back as nonsense, later', async () => {
   expect(await left()).toEqual({ en: 6 })
   const ask: Ai['ask'] = async question => {
-    await sql(`update productos set descripcion = 'Con leche' where nombre = 'Flan'`)
+    await sql(
+      `update productos set descripcion = 'Con leche' where nombre = 'Flan' and local_id = $1::text::uuid`,
+    )
     const [{ text }] = question.talk
     return {
       text: text.replace('Sopa', '').replaceAll('Casero', 'Home-made').replace('Postres', 'Desserts'),
@@ -47,7 +49,9 @@ test('everything that has a text is translated once; what changed meanwhile, or 
     prueba: false,
     traducidos: { productos: 1, categorias: 1, menus: 1, menu_pases: 1, menu_items: 0 },
   })
-  expect(await sql(`select nombre, traducciones from productos order by nombre`)).toEqual([
+  expect(
+    await sql(`select nombre, traducciones from productos where local_id = $1::text::uuid order by nombre`),
+  ).toEqual([
     { nombre: 'Arroz', traducciones: { en: { nombre: 'Arroz' } } },
     { nombre: 'Flan', traducciones: {} },
   ])
@@ -56,25 +60,38 @@ test('everything that has a text is translated once; what changed meanwhile, or 
     quedan: 0,
     prueba: true,
   })
-  expect(await sql(`select traducciones from productos where nombre = 'Flan'`)).toEqual([
-    { traducciones: { en: { nombre: 'Flan [en]', descripcion: 'Con leche [en]' } } },
-  ])
+  expect(
+    await sql(`select traducciones from productos where nombre = 'Flan' and local_id = $1::text::uuid`),
+  ).toEqual([{ traducciones: { en: { nombre: 'Flan [en]', descripcion: 'Con leche [en]' } } }])
   const never = () => Promise.reject(new Error('nothing is left to ask'))
   expect(await translate({ ask: never })).toMatchObject({ traducidos: { productos: 0 } })
 
   // a new price keeps the translation, a new name does not
-  await sql(`update productos set precio_base = 4`)
+  await sql(`update productos set precio_base = 4 where local_id = $1::text::uuid`)
   expect(await left()).toEqual({ en: 0 })
-  await sql(`update productos set nombre = 'Flan de huevo' where nombre = 'Flan'`)
+  await sql(
+    `update productos set nombre = 'Flan de huevo' where nombre = 'Flan' and local_id = $1::text::uuid`,
+  )
   expect(await left()).toEqual({ en: 1 })
 })
 
 test('with a key, what the stand-in has translated is translated anew', async () => {
+  await translate({
+    ask: async ({ talk: [{ text }] }) => ({ text, isFree: true, isTrial: false }),
+  })
+  await sql(
+    `update productos set nombre = 'Flan de huevo' where nombre = 'Flan' and local_id = $1::text::uuid`,
+  )
+  await sql(
+    `update menu_items set nombre_libre = 'Crema' where nombre_libre = 'Sopa' and local_id = $1::text::uuid`,
+  )
   await translate()
   expect(await left()).toEqual({ en: 0 })
   await sql(`insert into ai_config (local_id, openrouter_api_key) values ($1::text::uuid, 'sk-casa')`)
   expect(await left()).toEqual({ en: 2 })
-  expect(await sql(`select nombre, traducciones from productos order by nombre`)).toEqual([
+  expect(
+    await sql(`select nombre, traducciones from productos where local_id = $1::text::uuid order by nombre`),
+  ).toEqual([
     { nombre: 'Arroz', traducciones: { en: { nombre: 'Arroz' } } },
     { nombre: 'Flan de huevo', traducciones: {} },
   ])

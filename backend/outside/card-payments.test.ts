@@ -41,6 +41,7 @@ beforeEach(async () => {
     keys: ['sk_test_1'],
     inactive: [],
   })
+  provider.opened.splice(0)
   restaurant = await aRestaurant(db)
   await set({ stripe_enabled: true, stripe_key: 'sk_test_1', stripe_webhook_secret: 'whsec_1' })
 })

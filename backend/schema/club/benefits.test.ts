@@ -1,6 +1,6 @@
 /** Whoever names somebody's cashback, gift or gift card in a request, a line or a payment gets nothing of its worth. */
 import { randomUUID } from 'node:crypto'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { Rows } from '../../../domain/rows.ts'
 import { aRestaurant, callFunction, literal, staff } from '../../../tests/support/callers.ts'
 import { db, sql, startService } from '../../../tests/support/site.ts'
@@ -18,7 +18,7 @@ startService()
 let victim: House
 let thief: House
 
-beforeAll(async () => {
+beforeEach(async () => {
   ;[victim, thief] = [await open(), await open()]
 })
 

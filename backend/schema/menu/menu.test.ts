@@ -1,6 +1,6 @@
 /** Changes of the menu: whole set menus, translations, the category tree and the order of lists. */
 import { randomUUID } from 'node:crypto'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { aRestaurant, staff } from '../../../tests/support/callers.ts'
 import { db, startService } from '../../../tests/support/site.ts'
 import type { Caller } from '../../server/database/index.ts'
@@ -9,7 +9,7 @@ startService()
 
 let restaurant: string
 let manager: Caller
-beforeAll(async () => {
+beforeEach(async () => {
   restaurant = await aRestaurant(db)
   manager = await staff(db, restaurant, 'Manager')
 })

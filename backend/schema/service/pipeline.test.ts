@@ -17,7 +17,7 @@ const call = <Name extends keyof Functions>(name: Name, given: Functions[Name]['
   callFunction<Functions[Name]['answer']>(db, operator, name, given)
 
 test('a deal begins in the first stage, goes on by moves alone, and counts until it is lost', async () => {
-  const [{ id: pipeline }] = await sql<{ id: string }>('select id::text from crm_pipelines')
+  const [{ id: pipeline }] = await sql<{ id: string }>('select id::text from crm_pipelines order by orden')
   const board = async () => (await call('crm_get_pipeline', { p_pipeline_id: pipeline })).stages
   const stages = await board()
   expect(stages.map(({ nombre }) => nombre)).toEqual([
@@ -64,11 +64,12 @@ test('a deal begins in the first stage, goes on by moves alone, and counts until
 })
 
 test('a deal stays in its pipeline, and one that is gone is told', async () => {
-  const [{ stage }] = await sql<{ stage: string }>(
-    `with p as (insert into crm_pipelines (nombre, orden) values ('Cadenas', 2) returning id)
-     insert into crm_stages (pipeline_id, nombre) select id, 'Nuevo' from p returning id::text as stage`,
+  const [bars, { stage }] = await sql<{ stage: string; pipeline: string }>(
+    `with p as (insert into crm_pipelines (nombre, orden) values ('Bares', 2), ('Cadenas', 3) returning id, nombre)
+     insert into crm_stages (pipeline_id, nombre) select id, 'Nuevo' from p order by nombre
+     returning id::text as stage, pipeline_id::text as pipeline`,
   )
-  const [{ deal }] = await sql<{ deal: string }>('select id::text as deal from crm_deals limit 1')
+  const deal = await call('crm_create_deal', { p_pipeline_id: bars.pipeline, p_nombre_cuenta: 'Bar Pepe' })
   const move = (p_deal_id: string) => call('crm_move_deal', { p_deal_id, p_new_stage_id: stage })
   expect(await move(deal)).toEqual({ error: 'Esta etapa no es de su pipeline.' })
   expect(await move(stage)).toEqual({ error: 'Este deal ya no existe.' })

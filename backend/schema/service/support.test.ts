@@ -1,6 +1,6 @@
 /** Who takes part in which support chat, and what they may leave there. */
 import { randomUUID } from 'node:crypto'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { SupportChat } from '../../../domain/support-chat.ts'
 import { account, aRestaurant, callFunction, nobody, staff } from '../../../tests/support/callers.ts'
 import { db, service, sql, startService } from '../../../tests/support/site.ts'
@@ -129,6 +129,9 @@ test('a rep answers in the own restaurants’ chats by name, until on leave', as
   await expect(send(callers['another rep'], carlos)).rejects.toMatchObject({ code: '42501' })
   await expect(send(callers['another rep'], rep)).rejects.toMatchObject({ code: '42501' })
   await sql(`update comerciales set activo = false, fecha_baja = now() where nombre = 'Berta'`)
+  onTestFinished(async () => {
+    await sql(`update comerciales set activo = true, fecha_baja = null where nombre = 'Berta'`)
+  })
   await expect(send(callers['its rep'], rep)).rejects.toMatchObject({ code: '42501' })
   expect(await read(callers['its rep'])).toEqual([])
 })

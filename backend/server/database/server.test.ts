@@ -1,7 +1,7 @@
 /** What a Postgres server does to the service by going away. */
 import { once } from 'node:events'
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
-import { afterAll, afterEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, describe, expect, test, vi } from 'vitest'
 import { type Driver, usualList } from './index.ts'
 import { openServer } from './server.ts'
 
@@ -82,7 +82,10 @@ describe.runIf(address)('a server that comes and goes', () => {
   }
 
   let db: Driver
-  afterAll(async () => {
+  const openAt = async (port: number, patience?: number) => {
+    db = await openServer(`postgres://${username}@127.0.0.1:${port}/postgres`, { patience })
+  }
+  afterEach(async () => {
     await db?.close()
     between.close()
   })
@@ -93,13 +96,14 @@ describe.runIf(address)('a server that comes and goes', () => {
     await once(reserved, 'listening')
     const { port } = reserved.address() as AddressInfo
     reserved.close()
-    const opening = openServer(`postgres://${username}@127.0.0.1:${port}/postgres`, { patience: 20 })
     setTimeout(() => between.listen(port, '127.0.0.1'), 1200)
-    db = await opening
+    await openAt(port, 20)
     expect(await db.withAllRights(query => query('select 1 as here'))).toEqual([{ here: 1 }])
   })
 
   test('whether something was stored is unknown once the order to store was sent, and only then', async () => {
+    await once(between.listen(0, '127.0.0.1'), 'listening')
+    await openAt((between.address() as AddressInfo).port)
     await expect(
       db.withAllRights(async query => {
         await query('select 1')

@@ -2,7 +2,7 @@
 import { setTimeout } from 'node:timers/promises'
 import { brotliDecompressSync, gunzipSync } from 'node:zlib'
 import fastify, { type FastifyInstance } from 'fastify'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { db, service, startService } from '../../../tests/support/site.ts'
 import { asRequestError } from '../errors.ts'
 import rows from './index.ts'
@@ -39,11 +39,6 @@ create table public.ajenas (id integer primary key, nombre text);
 alter table public.ajenas enable row level security;
 grant select, insert, update, delete on public.pases, public.platos, public.ajenas to zantivo_anon;
 grant select (id, nombre, precio, activa, datos, etiquetas, creada), insert, update, delete on public.cartas to zantivo_anon;
-insert into public.cartas (id, nombre, precio, activa, datos, etiquetas) values
-  ('${day}', 'Día', 12.5, true, '{"chef":{"nombre":"Ana"},"ticket":"001-0107"}', '{sol,"a,b"}'),
-  ('${night}', 'Noche 100%, "gala" (x)', 30, null, '{}', null);
-insert into public.pases values (1, '${day}', 'Primeros', 1), (2, '${day}', 'Postres', 2), (3, '${night}', 'Único', null);
-insert into public.platos (pase_id, nombre) values (1, 'Sopa'), (1, 'Ensalada'), (2, 'Flan'), (3, 'Cordero');
 insert into public.ajenas values (1, 'no se ve');
 
 create function public.suma(p_a integer, p_b integer default 10) returns integer language sql as 'select p_a + p_b';
@@ -60,6 +55,15 @@ grant execute on function public.suma, public.pases_de, public.un_pase, public.n
   to zantivo_anon;
 `
 
+const cards = `
+truncate public.cartas, public.pases, public.platos restart identity;
+insert into public.cartas (id, nombre, precio, activa, datos, etiquetas) values
+  ('${day}', 'Día', 12.5, true, '{"chef":{"nombre":"Ana"},"ticket":"001-0107"}', '{sol,"a,b"}'),
+  ('${night}', 'Noche 100%, "gala" (x)', 30, null, '{}', null);
+insert into public.pases values (1, '${day}', 'Primeros', 1), (2, '${day}', 'Postres', 2), (3, '${night}', 'Único', null);
+insert into public.platos (pase_id, nombre) values (1, 'Sopa'), (1, 'Ensalada'), (2, 'Flan'), (3, 'Cordero');
+`
+
 startService()
 
 beforeAll(async () => {
@@ -74,6 +78,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await app.close()
 })
+beforeEach(() => db.run(cards))
 
 interface Options {
   body?: unknown
@@ -346,8 +351,8 @@ describe('functions', () => {
     ['suma', { p_a: 1 }, 11],
     ['suma', { p_a: 1, p_b: 2 }, 3],
     ['suma', { p_a: null }, null],
-    ['pases_de', { p_carta: night }, [{ id: 3, carta_id: night, nombre: 'Único', orden: 7 }]],
-    ['un_pase', { p_id: 3 }, { id: 3, carta_id: night, nombre: 'Único', orden: 7 }],
+    ['pases_de', { p_carta: night }, [{ id: 3, carta_id: night, nombre: 'Único', orden: null }]],
+    ['un_pase', { p_id: 3 }, { id: 3, carta_id: night, nombre: 'Único', orden: null }],
     ['un_pase', { p_id: 99 }, null],
     [
       'nombres',

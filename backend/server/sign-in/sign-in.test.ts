@@ -194,12 +194,12 @@ describe('renewal', () => {
 })
 
 test('who opens tabs without end fills no table', async () => {
-  await signUp('tabs@casa.es')
+  await signUp('many-tabs@casa.es')
   await sql(
-    `select private.start_sign_in(id) from private.accounts, generate_series(1, 600) where email = 'tabs@casa.es'`,
+    `select private.start_sign_in(id) from private.accounts, generate_series(1, 600) where email = 'many-tabs@casa.es'`,
   )
   const kept = await sql(
-    `select count(*)::int from private.sign_ins where account_id = (select id from private.accounts where email = 'tabs@casa.es')`,
+    `select count(*)::int from private.sign_ins where account_id = (select id from private.accounts where email = 'many-tabs@casa.es')`,
   )
   expect(kept).toEqual([{ count: 500 }])
 })
