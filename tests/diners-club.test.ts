@@ -43,7 +43,10 @@ async function joinClub(phone: Page) {
 }
 
 const member = async () =>
-  (await sql(`select email, puntos, saldo_cashback::float as cashback, acepta_marketing from clientes`))[0]
+  (
+    await sql(`select email, puntos, saldo_cashback::float as cashback, acepta_marketing from clientes
+      where email = 'eva@casa.es'`)
+  )[0]
 
 test('a guest joins with a code, and two phones spend one balance once', async () => {
   const one = await openDiner(browser, service, '1')
@@ -52,12 +55,12 @@ test('a guest joins with a code, and two phones spend one balance once', async (
   await joinClub(two)
   expect(await member()).toEqual({ email: 'eva@casa.es', puntos: 0, cashback: 0, acepta_marketing: true })
   // who had given no name yet has one now
-  expect(await sql(`select nombre from comensales order by nombre`)).toEqual([
-    { nombre: 'Eva' },
-    { nombre: 'eva' },
-  ])
+  expect(
+    await sql(`select nombre from comensales join mesas m on sesion_actual_id = sesion_id
+      where numero_mesa = '1' order by nombre`),
+  ).toEqual([{ nombre: 'Eva' }, { nombre: 'eva' }])
 
-  await sql(`update clientes set saldo_cashback = 12, puntos = 150`)
+  await sql(`update clientes set saldo_cashback = 12, puntos = 150 where email = 'eva@casa.es'`)
   await press(one, 'Cerrar')
   await press(one, 'Añadir Arroz')
   await one.getByRole('button', { name: 'Mi Pedido' }).waitFor()
@@ -99,8 +102,8 @@ test('a guest joins with a code, and two phones spend one balance once', async (
   await expect.poll(() => sql(`select estado from recompensas_clientes`)).toEqual([{ estado: 'Pendiente' }])
 
   // at the next visit the phone knows its member, who sits down with it and wants no more mails
-  await sql(`update mesas set estado = 'libre'`)
-  await sql(`update clientes set acepta_marketing = false`)
+  await sql(`update mesas set estado = 'libre' where numero_mesa = '1'`)
+  await sql(`update clientes set acepta_marketing = false where email = 'eva@casa.es'`)
   const later = await one.context().newPage()
   const [{ token }] = await sql<{ token: string }>(
     `select qr_code_data as token from mesas where numero_mesa = '2'`,
@@ -138,7 +141,7 @@ test('who joins with a Google account comes back to the own table', async () => 
 })
 
 test('inside the app the page stays under the one of Google, and a link signs the member in', async () => {
-  const phone = await openDiner(browser, service, '3', 'Ana')
+  const phone = await openDiner(browser, service, '4', 'Ana')
   await phone.context().addInitScript(() => {
     const app = {
       addListener: (_: string, hear: (opened: { url: string }) => void) =>

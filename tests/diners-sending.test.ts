@@ -20,7 +20,7 @@ beforeAll(async () => {
     )
     insert into productos (local_id, categoria_id, estacion_id, nombre, precio_base)
     select $1::text::uuid, menu.id, $2::text::uuid, dish, 10 from menu join (
-      values ('Platos', 'Croquetas'), ('Platos', 'Gambas'), ('Platos', 'Solomillo'), ('Postres', 'Flan')
+      values ('Platos', 'Croquetas'), ('Platos', 'Gambas'), ('Platos', 'Solomillo'), ('Platos', 'Percebes'), ('Postres', 'Flan')
     ) dishes (category, dish) on category = menu.nombre`,
     restaurant,
     stations.grill,
@@ -37,7 +37,8 @@ async function choose(phone: Page, dish: string) {
 }
 
 /** The screen is dark, and half a minute has passed. */
-async function putAway(phone: Page, name: string) {
+async function putAway(phone: Page, table: string, name: string) {
+  const diner = 'nombre = $1 and sesion_id = (select sesion_actual_id from mesas where numero_mesa = $2)'
   await phone.evaluate(() => {
     Object.defineProperty(document, 'hidden', { value: true })
     document.dispatchEvent(new Event('visibilitychange'))
@@ -46,13 +47,15 @@ async function putAway(phone: Page, name: string) {
   await expect
     .poll(async () => {
       await sql(
-        `update comensales set ultima_conexion = now() - interval '31 seconds' where nombre = $1`,
+        `update comensales set ultima_conexion = now() - interval '31 seconds' where ${diner}`,
         name,
+        table,
       )
       await phone.waitForTimeout(300)
       return sql(
-        `select from comensales where nombre = $1 and ultima_conexion > now() - interval '30 seconds'`,
+        `select from comensales where ${diner} and ultima_conexion > now() - interval '30 seconds'`,
         name,
+        table,
       )
     })
     .toEqual([])
@@ -133,7 +136,7 @@ test('nobody waits for a phone that sleeps; whoever is alone sends the own dishe
   await choose(luis, 'Gambas')
   await choose(ana, 'Croquetas')
   await ana.getByText('Falta: Luis').waitFor()
-  await putAway(luis, 'Luis')
+  await putAway(luis, '3', 'Luis')
   await press(ana, 'Confirmar Pedido (1 platos)')
   await ana.getByRole('dialog').getByRole('button', { name: 'Añadir Flan' }).click()
   await loseNextAnswer(ana, '**/rpc/confirmar_pedido_individual')
@@ -148,16 +151,16 @@ test('a dish that the kitchen has run out of holds the order back until its dine
     await openDiner(browser, service, '4', 'Ana'),
     await openDiner(browser, service, '4', 'Luis'),
   ]
-  await choose(luis, 'Gambas')
+  await choose(luis, 'Percebes')
   await choose(ana, 'Croquetas')
-  await sql(`update productos set activo = false where nombre = 'Gambas'`)
+  await sql(`update productos set activo = false where nombre = 'Percebes'`)
   await press(luis, '¡Listo!')
   await press(ana, 'Enviar Pedido a Cocina')
-  for (const phone of [ana, luis]) await phone.getByText('Agotado en cocina: Gambas').waitFor()
+  for (const phone of [ana, luis]) await phone.getByText('Agotado en cocina: Percebes').waitFor()
   expect(await ordersAt('4')).toEqual([])
 
   await luis.getByRole('dialog').getByText('Agotado', { exact: true }).waitFor()
-  await press(luis, 'Quitar Gambas')
+  await press(luis, 'Quitar Percebes')
   await press(luis, 'Enviar Pedido a Cocina')
   await ana.getByText('¡Pedido enviado a cocina!').waitFor()
   expect(await ordersAt('4')).toEqual(['Ana: Croquetas'])
@@ -181,7 +184,7 @@ test('who is ready may put the phone away: the dishes go with those of the other
   await press(luis, '¡Listo!')
   await luis.getByText('Falta: Ana').waitFor()
   await luis.getByRole('button', { name: 'Esperando a compañeros' }).waitFor()
-  await putAway(luis, 'Luis')
+  await putAway(luis, '5', 'Luis')
   await choose(ana, 'Croquetas')
   await ana.getByText('1 ACTIVOS / 2 TOTAL').waitFor()
   await press(ana, 'Enviar Pedido a Cocina')

@@ -13,7 +13,7 @@ startSite()
 
 let restaurant: string
 beforeAll(async () => {
-  restaurant = await openRestaurant(service)
+  restaurant = await openRestaurant(service, 8)
   await sql(
     `with made as (insert into modificadores (id, local_id, nombre, opciones)
        values ('${doneness}', $1::text::uuid, 'Punto', '[{"nombre": "Al punto"}, {"nombre": "Trufa", "precio": 2}]'))
@@ -248,15 +248,15 @@ test.each<[string, object]>([
 test('a menu is ordered in its hours only', async () => {
   const never = [{ tipo: 'fecha', fecha_inicio: '2020-01-01', inicio: '13:00', fin: '16:00' }]
   await sql('update menus set franjas_horarias = $1::text::jsonb', JSON.stringify(never))
-  expect(await put('3', {})).toBe(409)
+  expect(await put('7', {})).toBe(409)
   await sql(`update menus set franjas_horarias = '[]'`)
-  expect(await put('3', {})).toBe(200)
+  expect(await put('7', {})).toBe(200)
 
   // another one of it costs what it costs by then
-  const { caller } = await tableOf(service, '3')
+  const { caller } = await tableOf(service, '7')
   const [{ id }] = await sql<{ id: string }>(
     'select c.id::text from carrito_compartido c join mesas m on m.id = mesa_id where numero_mesa = $1',
-    '3',
+    '7',
   )
   const more = (p_cantidad: number) =>
     callFunction(service.ground.db, caller, 'rpc_cantidad_en_carrito', {
@@ -273,7 +273,7 @@ test('a menu is ordered in its hours only', async () => {
 
 test('a full stamp card pays for one of the menus that its member orders', async () => {
   const { ground } = service
-  const { caller, id } = await tableOf(service, '4')
+  const { caller, id } = await tableOf(service, '8')
   const { claims } = await account(ground.db, 'eva@casa.es')
   const eva = { ...caller, claims }
   const device_id = 'movil-de-eva'

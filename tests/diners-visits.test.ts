@@ -1,5 +1,5 @@
 /** What befalls a guest's phone during a visit: the till closes, the page is left open, the way back is pressed. */
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import { openDiner } from './support/diner.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { openRestaurant } from './support/waiter.ts'
@@ -43,6 +43,9 @@ test('the way back closes what lies over the menu; with the till closed nothing 
   await ana.getByRole('button', { name: 'Confirmar Pedido' }).waitFor()
 
   await sql('update apertura_caja set activa = false')
+  onTestFinished(async () => {
+    await sql('update apertura_caja set activa = true')
+  })
   await ana.getByText('no se puede pedir desde el móvil. Pregunta al camarero').waitFor()
   await ana.evaluate(() => history.back())
   await ana.getByRole('dialog').waitFor({ state: 'detached' })
