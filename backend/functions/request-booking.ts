@@ -88,10 +88,14 @@ async function countBooking(query: Query, { local_id, telefono_cliente }: Asked,
         String(most),
       ])
     )[0].may
-  const isWelcome =
-    (await may(telephone, 10)) &&
-    (await may(address, 20)) &&
-    ((await may('', 200)) || (await may(`${address} in a crowd`, 2)))
+  const mayWithAll = async () =>
+    (
+      await query<{ may: boolean }>(
+        `select private.may_try_with_all('booking', $1 || ' ' || $2, $1 || ' ', 200, '1 hour') as may`,
+        [local_id, address],
+      )
+    )[0].may
+  const isWelcome = (await may(telephone, 10)) && (await may(address, 20)) && (await mayWithAll())
   if (!isWelcome)
     throw new RequestError(
       429,

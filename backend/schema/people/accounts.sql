@@ -222,6 +222,15 @@ begin
   return true;
 end $$;
 
+/**
+ * The same at a door that many share, under the name of all. When they have used it up, each place still has two tries: nobody
+ * closes it for the others.
+ */
+create function private.may_try_with_all(what text, place text, everybody text, most integer, span interval) returns boolean
+  language sql set search_path = '' as $$
+  select private.may_try(what, everybody, most, span) or private.may_try(what, place || ' in a crowd', 2, span)
+$$;
+
 /** Takes the last try back: it was right. */
 create function private.forgive_try(what text, who text) returns void language sql set search_path = '' as $$
   delete from private.tries where ctid = (

@@ -130,7 +130,7 @@ create function private.must_write_in_measure(
 begin
   if not (case when restaurant is not null then private.may_try(what, restaurant::text, by_restaurant, '1 day')
       else private.may_try(what, private.source(), by_address, '1 day')
-        and private.may_try(what, 'visitantes', by_all_visitors, '1 day') end) then
+        and private.may_try_with_all(what, private.source(), 'visitantes', by_all_visitors, '1 day') end) then
     raise program_limit_exceeded using message = 'Has enviado mucho en poco tiempo. Prueba más tarde, por favor.';
   end if;
 end $$;
@@ -152,8 +152,8 @@ end $$;
  */
 create function private.may_think(restaurant uuid) returns boolean language sql set search_path = '' as $$
   select private.may_try('soporte ia', private.source(), 300, '1 day')
-    and case when restaurant is null then private.may_try('soporte ia', 'visitantes', 2000, '1 day')
-      else private.may_try('soporte ia', 'restaurantes', 10000, '1 day') end
+    and case when restaurant is null then private.may_try_with_all('soporte ia', private.source(), 'visitantes', 2000, '1 day')
+      else private.may_try_with_all('soporte ia', private.source(), 'restaurantes', 10000, '1 day') end
 $$;
 
 /**

@@ -228,3 +228,17 @@ test('photos are small JPEGs under addresses of their own, and go with their cha
   await sql('select private.tidy_support()')
   expect((await shown()).status).toBe(404)
 })
+
+test('however much other visitors write, each place still has two messages', async () => {
+  await sql(`insert into private.tries (what, who, units) values
+    ('soporte', 'visitantes', 2000), ('soporte ia', 'visitantes', 2000)`)
+  const visitor = (address: string) =>
+    ask({ ...nobody, address }, { chatId: randomUUID(), localId: null }).then(answer =>
+      Boolean(answer.message),
+    )
+  for (const address of ['10.0.1.1', '10.0.1.2']) {
+    // the assistant answers both
+    expect([await visitor(address), await visitor(address)]).toEqual([true, true])
+    await expect(visitor(address)).rejects.toThrow('Has enviado mucho')
+  }
+})

@@ -7,7 +7,7 @@ import { takeTurns } from '../database/turns.ts'
 import { RequestError } from '../errors.ts'
 import { callerOf, type Ground, sourceOf } from '../ground.ts'
 import { askToConfirm } from './mailed.ts'
-import { countTry, deviceOf, emailOf, forgiveTry, texts } from './requests.ts'
+import { countTry, deviceOf, emailOf, forgiveTry, isKnownDevice, texts } from './requests.ts'
 import { pageInMail } from './return-address.ts'
 import { type Person, personOf, signedOut, startSignIn } from './sign-ins.ts'
 
@@ -77,6 +77,7 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
         request.body.password,
         account?.password_hash ?? (await nobodysHash),
         sourceOf(request),
+        isKnownDevice(counted),
       )
       // pages compare this text word for word
       if (!account?.password_hash || !right)
@@ -145,17 +146,18 @@ const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 }
 
 /** The same few threads check the tokens of all requests, and must have one left for that. */
 const turns = takeTurns(2)
-const slowHash = (password: string, salt: Buffer, who?: string) =>
-  turns.take({ rank: 0, who }, () => scrypt(password, salt, 32, cost))
+const slowHash = (password: string, salt: Buffer, who?: string, isKnown = false) =>
+  turns.take({ rank: isKnown ? 0 : 1, who }, () => scrypt(password, salt, 32, cost))
 
 export async function hashOf(password: string, who?: string) {
   const salt = randomBytes(16)
   return `${salt.toString('base64')}:${(await slowHash(password, salt, who)).toString('base64')}`
 }
 
-export async function isPassword(typed: string, hash: string, who?: string) {
+/** Whoever `isKnown` waits for no stranger's guesses, from however many places they come. */
+export async function isPassword(typed: string, hash: string, who?: string, isKnown = false) {
   const [salt, expected] = hash.split(':').map(part => Buffer.from(part, 'base64'))
-  return timingSafeEqual(await slowHash(typed, salt, who), expected)
+  return timingSafeEqual(await slowHash(typed, salt, who, isKnown), expected)
 }
 
 const nobodysHash = hashOf(randomBytes(16).toString('base64'))

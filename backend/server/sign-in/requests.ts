@@ -59,6 +59,9 @@ export async function countTry({ db }: Ground, request: FastifyRequest, what: Li
   return counted
 }
 
+/** A device on which the account has signed in before is counted for itself alone. */
+export const isKnownDevice = (counted: string) => !counted.includes('\n')
+
 /** A right try does not count. */
 export const forgiveTry = ({ db }: Ground, what: Limited, counted: string) =>
   db.withAllRights(query =>

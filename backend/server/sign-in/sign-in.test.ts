@@ -193,6 +193,21 @@ describe('renewal', () => {
   })
 })
 
+test('guesses from a hundred places do not hold up a device that has signed in before', async () => {
+  const email = 'pronto@casa.es'
+  await ask('/auth/sign-up', { email, password, device })
+  let guessed = 0
+  const guesses = Array.from({ length: 100 }, async (_, n) => {
+    await signIn(`guess${n}@casa.es`, 'adivina', `10.0.3.${n}`)
+    guessed++
+  })
+  await expect.poll(() => guessed).toBeGreaterThan(0)
+  const before = guessed
+  expect((await ask('/auth/sign-in', { email, password, device })).status).toBe(200)
+  expect(guessed - before).toBeLessThan(30)
+  await Promise.all(guesses)
+})
+
 test('who opens tabs without end fills no table', async () => {
   await signUp('many-tabs@casa.es')
   await sql(
