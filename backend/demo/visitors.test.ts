@@ -103,3 +103,26 @@ test('one place opens only so many, and others still get theirs', async () => {
   for (const wrong of [{ ...visitor, email: 'eva' }, { ...visitor, nombre: ' ' }, {}])
     expect((await ask('POST', '/functions/create-demo-session', wrong)).status).toBe(400)
 })
+
+test('when all are taken each place still opens two, and one that nobody uses makes room', async () => {
+  await sql(`with houses as (insert into locales (es_demo) select true from generate_series(1, 1000) returning id)
+    insert into private.demos (local_id) select id from houses`)
+  const open = async (from: string) =>
+    (await ask('POST', '/functions/create-demo-session', visitor, { from })).status
+  expect([await open('10.0.2.1'), await open('10.0.2.1'), await open('10.0.2.1')]).toEqual([200, 200, 429])
+  expect(await open('10.0.2.2')).toBe(200)
+
+  const { id, token } = await openDemo('10.0.2.3')
+  await sql(`update private.demos set used_at = now() - interval '11 minutes'`)
+  // somebody looks at this one
+  await ask('GET', '/rest/locales?select=id', undefined, { token })
+  const isOver = async () =>
+    (await sql('select ends_at <= now() as over from private.demos where local_id = $1::text::uuid', id))[0]
+      .over
+  await expect
+    .poll(() => sql(`select from private.demos where used_at > now() - interval '1 minute'`))
+    .toHaveLength(1)
+  expect(await open('10.0.2.1')).toBe(200)
+  expect(await isOver()).toBe(false)
+  expect(await sql('select from private.demos where ends_at <= now()')).not.toHaveLength(0)
+})

@@ -141,6 +141,23 @@ async function charge(query: Query, order: string, method: string, at: string) {
   ])
 }
 
+const minute = 60_000
+
+/** Notes once a minute that a demo is in use: while all are taken, one that nobody uses makes room. */
+export function followDemos({ withAllRights }: Pick<Database, 'withAllRights'>) {
+  const noted = new Map<string, number>()
+  return (restaurant: string) => {
+    const now = Date.now()
+    if (now - (noted.get(restaurant) ?? 0) < minute) return
+    noted.delete(restaurant)
+    noted.set(restaurant, now)
+    if (noted.size > 1000) noted.delete(noted.keys().next().value as string)
+    withAllRights(query =>
+      query('update private.demos set used_at = now() where local_id = $1::text::uuid', [restaurant]),
+    ).catch(() => noted.delete(restaurant))
+  }
+}
+
 /** Each in a transaction of its own: hashing takes its time, in which all others wait. */
 export async function givePins({ withAllRights }: Pick<Database, 'withAllRights'>, restaurant: string) {
   for (const [name, , , pin] of staff)

@@ -8,6 +8,7 @@ import { healthScores } from './health-scores.ts'
 import { ordersForLater } from './orders-for-later.ts'
 import { paidTables } from './paid-tables.ts'
 import { recurringExpenses } from './recurring-expenses.ts'
+import { room } from './room.ts'
 import { runJobs } from './run.ts'
 import { tidying } from './tidying.ts'
 import { unmadeWebOrders } from './unmade-web-orders.ts'
@@ -34,4 +35,5 @@ export const startJobs = ({ db, mail, settings, cards, checkouts }: Omit<Ground,
     healthScores,
     visitorsDemos,
     tidying(db),
+    room({ db, mail, settings }),
   ])

@@ -1,22 +1,26 @@
 /** For load balancers and supervisors, which ask every few seconds, without a sign-in. */
 import { setTimeout as pause } from 'node:timers/promises'
 import type { FastifyInstance } from 'fastify'
+import { isDiskFull } from './disk.ts'
 import type { Ground } from './ground.ts'
 
 const patienceSeconds = 3
 
-export default async function health(app: FastifyInstance, { ground: { db } }: { ground: Ground }) {
+interface State {
+  ready: boolean
+  /** What its users cannot do meanwhile. */
+  problem?: string
+}
+
+const away: State = { ready: false }
+
+export default async function health(app: FastifyInstance, { ground }: { ground: Ground }) {
   /** One question to the database is for all who ask within a second. */
-  let answer: Promise<boolean> | undefined
-  const canServe = () => {
+  let answer: Promise<State> | undefined
+  const state = () => {
     answer ??= Promise.race([
-      db
-        .withAllRights(query => query('select'), { rank: 0, seconds: patienceSeconds })
-        .then(
-          () => true,
-          () => false,
-        ),
-      pause(patienceSeconds * 1000, false, { ref: false }),
+      look().catch(() => away),
+      pause(patienceSeconds * 1000, away, { ref: false }),
     ]).finally(() => {
       setTimeout(() => {
         answer = undefined
@@ -25,14 +29,28 @@ export default async function health(app: FastifyInstance, { ground: { db } }: {
     return answer
   }
 
+  async function look(): Promise<State> {
+    const [{ writes }] = await ground.db.withAllRights(
+      query =>
+        query<{ writes: boolean }>(`select current_setting('transaction_read_only') = 'off' as writes`),
+      { rank: 0, seconds: patienceSeconds },
+    )
+    const problem = !writes
+      ? 'No se puede guardar nada: la base de datos es de solo lectura.'
+      : (await isDiskFull(ground))
+        ? 'No se puede guardar nada: el disco está lleno.'
+        : undefined
+    return { ready: true, problem }
+  }
+
   app.addHook('onRequest', async (_request, reply) => {
     reply.header('cache-control', 'no-store')
   })
   /** This process lives. */
   app.get('/alive', async () => ({ alive: true }))
-  /** It can serve, its database included. */
+  /** It can serve, its database included. Where all can still be read, nobody is better off without it. */
   app.get('/ready', async (_request, reply) => {
-    const ready = await canServe()
-    return reply.status(ready ? 200 : 503).send({ ready })
+    const now = await state()
+    return reply.status(now.ready ? 200 : 503).send(now)
   })
 }

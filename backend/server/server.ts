@@ -15,6 +15,7 @@ import campaignLinks from './campaign-links.ts'
 import cardNotices from './card-notices.ts'
 import { strangersChange } from './database/index.ts'
 import { openDatabase } from './database/open.ts'
+import { noteFullDisk } from './disk.ts'
 import { asRequestError, asTold } from './errors.ts'
 import files from './files.ts'
 import functions from './functions.ts'
@@ -75,6 +76,7 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
     if (known.status >= 500 && !isClosed)
       console.error(`[${request.method} ${request.url.split('?')[0]}]`, asTold(error))
     const { code, message, details, hint } = known
+    if (code === '53100') noteFullDisk()
     return reply.status(known.status).send({ code, message, details, hint })
   })
   const answerAll = answerToTheEnd(app.server)

@@ -3,6 +3,7 @@ import { text } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
 import { account, aRestaurant, staff } from '../../tests/support/callers.ts'
 import { service, sql, startService } from '../../tests/support/site.ts'
+import type { Caller } from './database/index.ts'
 import { boundRows } from './strangers.ts'
 
 startService()
@@ -60,9 +61,32 @@ test('an account that anybody can make does not fill the disk with orders', asyn
 
 test('who has written millions of rows in a day goes on tomorrow, and nobody else waits', () => {
   const write = (sub: string, rows: number) => boundRows({ role: 'account', claims: { sub } }, rows)
-  write('a script', 2_900_000)
+  write('a script', 900_000)
   expect(() => write('a script', 200_000)).toThrow('Seguid mañana')
   write('an owner', 200_000)
+})
+
+test('whatever a cook asks for, the day goes on: what is refused fills nothing, and nobody stores it full for others', async () => {
+  const { db, tokens } = service.ground
+  const restaurant = await aRestaurant(db)
+  const atWork = async (role: string): Promise<Caller> => {
+    const { claims } = await staff(db, restaurant, role)
+    return { role: 'staff', claims: { ...claims, local_id: restaurant } }
+  }
+  const [cook, waiter] = [await atWork('Cocina'), await atWork('Camarero')]
+  const authorization = `Bearer ${await tokens.sign('staff', cook.claims)}`
+  boundRows(cook, 498_000)
+  for (let n = 0; n < 5; n++) {
+    const { status } = await fetch(`${service.url}/rest/productos`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', authorization },
+      body: JSON.stringify({ local_id: restaurant, nombre: 'x'.repeat(1_500_000) }),
+    })
+    expect(status).toBe(403)
+  }
+  boundRows(cook, 1000)
+  expect(() => boundRows(cook, 5000)).toThrow('Seguid mañana')
+  boundRows(waiter, 200_000)
 })
 
 test('a demo that is full can still be looked at', async () => {

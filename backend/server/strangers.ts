@@ -1,7 +1,8 @@
 /** Nobody asks the backend without end, and whoever has not signed in asks for little at a time. */
 import rateLimit from '@fastify/rate-limit'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { type Caller, isStranger, shareOf, standingOf } from './database/index.ts'
+import { followDemos } from '../demo/visitors.ts'
+import { type Caller, isStranger, personOf, shareOf, standingOf } from './database/index.ts'
 import { RequestError } from './errors.ts'
 import { callerOrStranger, type Ground, sourceOf } from './ground.ts'
 import { announcedBytes } from './traffic.ts'
@@ -26,15 +27,21 @@ export async function limitStrangers(app: FastifyInstance, ground: Ground, most 
     errorResponseBuilder: () =>
       new RequestError(429, 'too_many_requests', 'Demasiadas peticiones. Espera unos segundos.'),
   })
+  const noteDemo = followDemos(ground.db)
   app.addHook('onRequest', async request => {
     const caller = await callerOf(request)
+    if (caller.claims.demo && caller.claims.local_id) noteDemo(caller.claims.local_id)
     if (announcedBytes(request) > mostBytes && (isStranger(caller) || caller.claims.demo))
       throw new RequestError(413, 'too_long', 'Para enviar tanto hay que haber entrado.')
   })
+  const written = new WeakMap<FastifyRequest, () => void>()
   app.addHook('preHandler', async request => {
     // pages that only look on call functions every few seconds: where it is known which of them write, those are counted
     if (request.method !== 'GET' && request.routeOptions.url !== '/rest/rpc/:name')
-      boundWriting(await callerOf(request), writtenBytes(request))
+      written.set(request, boundWriting(await callerOf(request), writtenBytes(request)))
+  })
+  app.addHook('onResponse', async (request, reply) => {
+    if (reply.statusCode < 400) written.get(request)?.()
   })
 }
 
@@ -51,38 +58,51 @@ const sitsAtTable = ({ headers }: FastifyRequest) => !!headers['x-table-token']
 const demoBytes = 10_000_000
 /** A small change takes more room than its words. */
 const leastBytes = 1000
-/** What all devices of a restaurant, or of an account, write in a day: more than all its photos and a quarter's invoices. */
-const dailyBytes = 3_000_000_000
+/**
+ * What all devices of a restaurant, or of an account, write in a day: more than a year's photos and invoices. What is stored of it
+ * counts in the database (`ground/room.sql`), which refuses long things long before; this is for short ones without end.
+ */
+const dailyBytes = 1_000_000_000
 const day = 24 * 60 * 60 * 1000
 
-const written = new Map<string, { bytes: number; since: number }>()
+const stored = new Map<string, { bytes: number; since: number }>()
 
 /** Short words may become many rows, and each of them takes its room. */
-export const boundRows = (caller: Caller, rows: number) => boundWriting(caller, rows * leastBytes)
+export const boundRows = (caller: Caller, rows: number) => boundWriting(caller, rows * leastBytes)()
 
-export function boundWriting(caller: Caller, bytes: number) {
-  if (isStranger(caller)) return
+/** Refuses what is too much, and answers how to count it once it is stored: what is refused fills nothing. */
+export function boundWriting(caller: Caller, bytes: number): () => void {
+  if (isStranger(caller)) return () => {}
   const { demo } = caller.claims
-  const who = shareOf(caller)
+  const [who, person] = [shareOf(caller), personOf(caller)]
   const now = Date.now()
-  const before = written.get(who)
-  const { since, bytes: soFar } =
-    before && (demo || before.since > now - day) ? before : { since: now, bytes: 0 }
-  const sum = soFar + bytes + (demo ? leastBytes : 0)
+  const soFar = (name: string) => {
+    const before = stored.get(name)
+    return before && (demo || before.since > now - day) ? before : { since: now, bytes: 0 }
+  }
+  const more = bytes + (demo ? leastBytes : 0)
+  const sum = soFar(who).bytes + more
   if (demo && sum > demoBytes)
     throw new RequestError(
       413,
       'demo_full',
       'En esta demostración ya no cabe más. Empieza otra, o crea tu cuenta gratis.',
     )
-  if (sum > dailyBytes)
+  // nobody closes the restaurant for the others: each may take half of what they leave
+  if (sum > dailyBytes - (person ? soFar(person).bytes : 0))
     throw new RequestError(
       413,
       'day_full',
       'Hoy ya habéis guardado muchísimo. Seguid mañana, o escribid a soporte.',
     )
-  // the one used last stands last
-  written.delete(who)
-  written.set(who, { since, bytes: sum })
-  if (written.size > 5000) written.delete(written.keys().next().value as string)
+  return () => {
+    for (const name of [who, person]) {
+      if (!name) continue
+      const { since, bytes } = soFar(name)
+      // the one used last stands last
+      stored.delete(name)
+      stored.set(name, { since, bytes: bytes + more })
+      if (stored.size > 10_000) stored.delete(stored.keys().next().value as string)
+    }
+  }
 }

@@ -2,7 +2,7 @@
 import type { IncomingMessage } from 'node:http'
 import { Transform } from 'node:stream'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { type Caller, shareOf, standingOf } from './database/index.ts'
+import { type Caller, personOf, shareOf, standingOf } from './database/index.ts'
 import { RequestError } from './errors.ts'
 import { callerOrStranger, type Ground } from './ground.ts'
 
@@ -97,15 +97,12 @@ interface Held {
   isTooMuch(): boolean
 }
 
-/** In whose names a request is counted. One person of a restaurant leaves room to the others there. */
-function namesOf(caller: Caller) {
-  const { local_id, employee_id, session } = caller.claims
-  return {
-    all: standingOf(caller),
-    one: shareOf(caller),
-    person: local_id ? `${local_id} ${employee_id ?? session}` : null,
-  }
-}
+/** In whose names a request is counted. */
+const namesOf = (caller: Caller) => ({
+  all: standingOf(caller),
+  one: shareOf(caller),
+  person: personOf(caller),
+})
 
 function endSilence(request: IncomingMessage) {
   const { socket } = request

@@ -29,11 +29,17 @@ const opened: Channel[] = []
 let pages = 0
 
 beforeAll(async () => {
+  const { fetch } = globalThis
+  // the name of a page's line is none of the service's address
+  vi.stubGlobal('fetch', (address: string, how: RequestInit) => fetch(address.replace(/page-\d+@/, ''), how))
   service = await testService()
   restaurant = await aRestaurant(service.ground.db)
   waiter = await staff(service.ground.db, restaurant, 'Camarero')
 })
-afterAll(() => service.close())
+afterAll(() => {
+  vi.unstubAllGlobals()
+  return service.close()
+})
 afterEach(() => {
   for (const channel of opened.splice(0)) channel.leave()
 })
@@ -121,6 +127,28 @@ test('a change arrives whole, in order, with the row as it was', async () => {
     ['UPDATE', null, 7],
     ['DELETE', 7, undefined],
   ])
+})
+
+test('what is too long to be told is read, and told in its order', async () => {
+  const items = [{ nombre: 'Sopa', precio_unitario: 5, notas: 'x'.repeat(30_000) }]
+  const heard = await heardBy(waiter, 'comandas', `local_id=eq.${restaurant}`, async () => {
+    await own(
+      'insert into comandas (local_id, items) values ($1::text::uuid, $2::text::jsonb)',
+      restaurant,
+      JSON.stringify(items),
+    )
+    await own('update comandas set urgente = true where local_id = $1::text::uuid', restaurant)
+  })
+  await expect.poll(() => heard.length).toBe(2)
+  expect(heard.map(change => [change.event, change.old.urgente, change.new.items])).toEqual([
+    ['INSERT', undefined, items],
+    ['UPDATE', false, items],
+  ])
+  await own('update comandas set urgente = false where local_id = $1::text::uuid', restaurant)
+  await own('delete from comandas where local_id = $1::text::uuid', restaurant)
+  await expect.poll(() => heard.at(-1)?.event).toBe('DELETE')
+  const [{ kept }] = await own(`select max(length(new_row::text)) as kept from private.changes`)
+  expect(Number(kept)).toBeLessThan(10_000)
 })
 
 test('of hundreds of rows that change at once every one is told, in their order', async () => {
@@ -386,7 +414,9 @@ test.runIf(process.env.TEST_DATABASE_URL)(
     await vi.waitFor(() => expect(heard).toEqual(['INSERT', { mesa_id: '7' }]))
 
     // changes may have passed while the database was not listened to: the pages join anew and read again
-    await own(`select pg_terminate_backend(pid) from pg_stat_activity where query ilike 'listen%'`)
+    // other tests have theirs on the same server
+    await own(`select pg_terminate_backend(pid) from pg_stat_activity
+      where query ilike 'listen%' and datname = current_database()`)
     await vi.waitFor(() => expect(statuses).toEqual(['SUBSCRIBED', 'CLOSED', 'SUBSCRIBED']), 5000)
     till.leave()
     await second.close()

@@ -8,6 +8,7 @@
 import type { Rows } from '../../../domain/rows.ts'
 import { type Heard, LiveConnection, type Member } from './live-connection.ts'
 import type { Connection } from './request.ts'
+import { type Answer, table } from './rows.ts'
 
 type TableName = keyof Rows & string
 
@@ -40,27 +41,38 @@ type ChannelStatus = 'SUBSCRIBED' | 'CLOSED' | 'ERROR'
 /** What is said during an interruption is still worth hearing for this long. */
 const keptFor = 10_000
 
+/** As it is told: of a long row only the short columns, and the page reads the rest. */
+type Told = Change<Row> & { isShort?: true }
+type Row = Record<string, unknown>
+
+/** Answers the row as it stands now, if it is still there. */
+type ReadRow = (table: TableName, id: unknown) => Promise<Answer<Row[]>>
+
 export class Channel implements Member {
   readonly name: string
   readonly wishes: Wish<TableName>[] = []
   #connection: LiveConnection
+  #readRow: ReadRow
   #number: number | null = null
   #joined = false
-  #changeListeners: ((change: never) => void)[] = []
+  #changeListeners: ((change: Told) => void)[] = []
   #messageListeners: { event: string; listen: (payload: never) => void }[] = []
   #peopleListeners: ((people: Person[]) => void)[] = []
   #tellStatus: (status: ChannelStatus, reason?: string) => void = () => {}
   #unsent: { event: string; payload: unknown; at: number }[] = []
   #person: Person | null = null
+  /** By the ids of rows that are being read: what happens to one is told in its order. */
+  #reading = new Map<unknown, Promise<unknown>>()
 
-  constructor(connection: LiveConnection, name: string) {
+  constructor(connection: LiveConnection, readRow: ReadRow, name: string) {
     this.#connection = connection
+    this.#readRow = readRow
     this.name = name
   }
 
   onChange<Table extends TableName>(wish: Wish<Table>, listen: (change: Change<Rows[Table]>) => void): this {
     this.wishes.push(wish)
-    this.#changeListeners.push(listen)
+    this.#changeListeners.push(listen as never)
     return this
   }
 
@@ -116,7 +128,7 @@ export class Channel implements Member {
 
   hear(message: Heard) {
     if (message.type === 'change') {
-      this.#changeListeners[message.wish](message.change as never)
+      this.#hearChange(message.wish, message.change as Told)
     } else if (message.type === 'people') {
       for (const listen of this.#peopleListeners) listen(message.people as Person[])
     } else {
@@ -124,9 +136,37 @@ export class Channel implements Member {
         if (event === message.event) listen(message.payload as never)
     }
   }
+
+  #hearChange(wish: number, change: Told) {
+    const isWhole = !change.isShort || change.event === 'DELETE'
+    const { id } = change.event === 'DELETE' ? change.old : change.new
+    const earlier = this.#reading.get(id)
+    if (isWhole && !earlier) return this.#changeListeners[wish](change)
+    const told = Promise.resolve(earlier)
+      .then(() => (isWhole ? change : this.#complete(wish, change)))
+      .then(whole => whole && this.#number !== null && this.#changeListeners[wish](whole))
+      .catch(error => console.error(`[live] ${this.name}:`, error))
+      .finally(() => this.#reading.get(id) === told && this.#reading.delete(id))
+    this.#reading.set(id, told)
+  }
+
+  /** Null for a row that is gone: that is told next. */
+  async #complete(wish: number, change: Told): Promise<Told | null> {
+    const { data, error } = await this.#readRow(this.wishes[wish].table, change.new.id)
+    // as after an interruption, pages read what they have missed
+    if (error && this.#joined) this.#tellStatus('SUBSCRIBED')
+    const [row] = data ?? []
+    if (!row) return null
+    const old = change.event === 'UPDATE' ? { ...row, ...change.old } : change.old
+    return { ...change, new: row, old } as Told
+  }
 }
 
 export function openChannels(connection: Connection) {
   const live = new LiveConnection(connection)
-  return { channel: (name: string) => new Channel(live, name) }
+  const readRow: ReadRow = async (name, id) =>
+    table(connection, name as 'comandas')
+      .select()
+      .eq('id', id as string) as PromiseLike<Answer<unknown[]>> as PromiseLike<Answer<Row[]>>
+  return { channel: (name: string) => new Channel(live, readRow, name) }
 }

@@ -66,9 +66,17 @@ create unlogged table private.changes (
   table_name text not null,
   kind text not null,
   old_row jsonb,
-  new_row jsonb
+  new_row jsonb,
+  -- the long columns, which both rows lack: whoever needs them reads them
+  left_out text[] not null default '{}'
 );
 create index on private.changes (place, transaction_id, id);
+
+/** The columns of more than 20 kB in any of these rows. */
+create function private.long_columns(variadic changed jsonb[]) returns text[] language sql immutable set search_path = '' as $$
+  select coalesce(array_agg(distinct key), '{}')
+  from unnest(changed) row, jsonb_each(row) where pg_column_size(value) > 20000
+$$;
 
 create function private.tell_change() returns trigger
   language plpgsql security definer set search_path = '' as $$
@@ -76,9 +84,13 @@ declare
   before jsonb := case when tg_op <> 'INSERT' then to_jsonb(old) end;
   after jsonb := case when tg_op <> 'DELETE' then to_jsonb(new) end;
   place text := coalesce(coalesce(after, before) ->> case tg_table_name when 'locales' then 'id' else 'local_id' end, '');
+  left_out text[] := '{}';
 begin
-  insert into private.changes (place, table_name, kind, old_row, new_row)
-  values (place, tg_table_name, tg_op, before, after);
+  if greatest(pg_column_size(before), pg_column_size(after)) > 20000 then
+    left_out := private.long_columns(before, after);
+  end if;
+  insert into private.changes (place, table_name, kind, old_row, new_row, left_out)
+  values (place, tg_table_name, tg_op, before - left_out, after - left_out, left_out);
   -- the same words twice in one transaction are sent once: however many rows change, listeners are woken once
   perform pg_notify('changes', pg_current_xact_id() || ' ' || place);
   return null;

@@ -24,12 +24,19 @@ end $$;
 
 /**
  * Anybody can make an account with a restaurant, and its orders are kept for good. The largest dining room sends a few thousand
- * in a day.
+ * in a day. In an account's first week all of its restaurants count as one.
  */
 create function private.must_be_one_days_orders(restaurant uuid) returns void
   language plpgsql set search_path = '' as $$
+declare
+  new_owner uuid := (select a.id from public.locales l join private.accounts a on a.id = l.auth_user_id
+    where l.id = restaurant and a.created_at > now() - interval '7 days');
+  together uuid[] := array[restaurant];
 begin
-  if exists (select from public.comandas where local_id = restaurant and creado_el > now() - interval '1 day' offset 9999) then
+  if new_owner is not null then
+    together := array(select id from public.locales where auth_user_id = new_owner);
+  end if;
+  if exists (select from public.comandas where local_id = any (together) and creado_el > now() - interval '1 day' offset 9999) then
     raise program_limit_exceeded using message = 'Son demasiadas comandas en un día. Si son de verdad, escribe a soporte.';
   end if;
 end $$;

@@ -8,6 +8,7 @@ create function private.order_sent() returns trigger
 begin
   perform private.must_be_one_days_orders(new.local_id);
   perform private.check_lines(new.items);
+  perform private.must_fit_an_order(new);
   if new.mesa_id is not null then
     new.sesion_id := private.seating_for(new);
   end if;
@@ -44,6 +45,10 @@ begin
 
   if new.items <> old.items then
     perform private.check_lines(new.items);
+    -- what is there goes on to be cooked and served, however long it gets by that
+    if jsonb_array_length(new.items) > jsonb_array_length(old.items) then
+      perform private.must_fit_an_order(new);
+    end if;
     if private.has_started(old.items, new.items) then
       new.ultimo_plato_el := now();
     end if;

@@ -201,6 +201,18 @@ create function private.fault_of(line jsonb) returns text language sql immutable
   end
 $$;
 
+/**
+ * Refuses what is longer than anybody orders at once: 60 set menus of five dishes have 255 kB. Bills and tickets gather several
+ * orders.
+ */
+create function private.must_fit_an_order(sent public.comandas) returns void
+  language plpgsql stable set search_path = '' as $$
+begin
+  if pg_column_size(sent.items) + pg_column_size(sent.datos_cliente) + coalesce(pg_column_size(sent.notas_pedido), 0) > 300000 then
+    raise 'La comanda es demasiado larga. Envíala en varias partes.';
+  end if;
+end $$;
+
 /** Refuses lines that no screen could show. The dishes that a set menu carries are lines as well. */
 create function private.check_lines(lines jsonb) returns void
   language plpgsql immutable set search_path = '' as $$

@@ -25,6 +25,7 @@ begin
       message = 'Tu cuenta ha sido suspendida por el administrador. Contacta con soporte si crees que es un error.';
   end if;
   if found.id is not null then return query select found, false; return; end if;
+  if owner.created_at > now() - interval '7 days' then perform private.must_have_disk(); end if;
 
   insert into public.locales (nombre, owner_email, auth_user_id, zona_horaria, telefono, ciudad, pais,
     geo_country, geo_city, geo_country_code, datos_fiscales, config_fiscal, config_servicio)
@@ -64,6 +65,7 @@ begin
   end if;
   update public.locales set nombre = name where id = new_id and auth_user_id = owner.id;
   if not found then
+    if owner.created_at > now() - interval '7 days' then perform private.must_have_disk(); end if;
     select l.* into sister from public.locales l
     where l.eliminado_el is null and l.config_fiscal ->> 'pais' = details -> 'config_fiscal' ->> 'pais'
       and (l.auth_user_id = owner.id or (owner.confirmed_at is not null and l.owner_email = owner.email))

@@ -2,7 +2,9 @@
 
 create table private.demos (
   local_id uuid primary key references public.locales on delete cascade,
-  ends_at timestamptz not null default now() + interval '1 day'
+  ends_at timestamptz not null default now() + interval '1 day',
+  -- when one of its pages last asked for something, to the minute
+  used_at timestamptz not null default now()
 );
 create index on private.demos (ends_at);
 comment on table private.demos is
@@ -13,14 +15,25 @@ create function private.is_visitors_demo(restaurant uuid) returns boolean
   select exists (select from private.demos where local_id = restaurant)
 $$;
 
-/** Counts a new one from this place. Null when it may be made, else why not. */
-create function private.refuse_demo(source text) returns text language sql set search_path = '' as $$
-  select case
-    when (select count(*) from private.demos) >= 1000
-    then 'Ahora mismo hay demasiadas demos abiertas. Prueba dentro de un rato, o crea tu cuenta gratis.'
-    when not private.may_try('demo', source, 30, interval '1 day')
-    then 'Desde esta conexión ya se han abierto muchas demos hoy. Prueba mañana, o crea tu cuenta gratis.' end
-$$;
+/**
+ * Counts a new one from this place. Null when it may be made, else why not. When all are taken, the one makes room that nobody has
+ * used for longest.
+ */
+create function private.refuse_demo(source text) returns text language plpgsql set search_path = '' as $$
+begin
+  if (select is_scarce from private.disk) then
+    return 'Ahora mismo no se pueden abrir demos. Prueba mañana, por favor.';
+  elsif not private.may_try('demo', source, 30, interval '1 day') then
+    return 'Desde esta conexión ya se han abierto muchas demos hoy. Prueba mañana, o crea tu cuenta gratis.';
+  elsif (select count(*) from private.demos where ends_at > now()) < 1000 then
+    return null;
+  end if;
+  update private.demos set ends_at = now() where local_id = (
+    select local_id from private.demos where ends_at > now() and used_at < now() - interval '10 minutes'
+    order by used_at limit 1 for update skip locked);
+  if found or private.may_try('demo', source || ' in a crowd', 2, interval '1 day') then return null; end if;
+  return 'Ahora mismo hay demasiadas demos abiertas. Prueba dentro de un rato, o crea tu cuenta gratis.';
+end $$;
 
 /** Takes one away whose day is over, its tickets too: nobody has sold anything there. Answers whether there is more to do. */
 create function private.remove_demo(restaurant uuid) returns boolean language plpgsql set search_path = '' as $$

@@ -73,6 +73,10 @@ export const isStranger = ({ role }: Caller) => role === 'anon'
 export const shareOf = ({ claims, address = '' }: Caller) =>
   claims.local_id ?? claims.sub ?? claims.session ?? address
 
+/** One of several who share it as a restaurant's staff: each leaves room to the others. */
+export const personOf = ({ claims: { local_id, employee_id, session } }: Caller) =>
+  local_id ? `${local_id} ${employee_id ?? session}` : null
+
 /** What a caller may use up: anybody can open a demo, as anybody can make an account. */
 export const standingOf = ({ role, claims }: Caller) => (claims.demo ? 'account' : role)
 

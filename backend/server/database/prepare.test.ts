@@ -1,5 +1,6 @@
 /** Data outlive versions: older ones come forward, and a start that cannot do it changes nothing. */
 import { spawn } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -199,6 +200,29 @@ test('what the kitchen has on paper is not printed again, and what it lacks stil
     dishes: 1,
     is_missed: true,
   })
+})
+
+test('what is there already takes its room', async () => {
+  const { driver, dataDir } = await database('029.sql.gz')
+  const words = randomBytes(50_000).toString('hex')
+  await driver.run(`
+    insert into public.locales (nombre) values ('Mar'), ('Sal');
+    insert into public.productos (local_id, nombre) select id, 'Sopa' from public.locales, generate_series(1, 10);
+    insert into public.productos (local_id, nombre, descripcion) select id, 'Flan', '${words}' from public.locales where nombre = 'Mar';
+    insert into private.files (bucket, path, media_type, content, belongs_to)
+      select 'productos', id || '/foto.png', 'image/png', decode('${words}', 'hex'), id from public.locales where nombre = 'Mar';
+  `)
+  await prepareDatabase(driver, dataDir)
+  const found = await driver.withAllRights(query =>
+    query<{ kilobytes: string }>(
+      'select bytes / 1000 as kilobytes from private.room join public.locales on id = keeper order by nombre',
+    ),
+  )
+  const [sea, salt] = found.map(({ kilobytes }) => Number(kilobytes))
+  // a new restaurant has some rows of its own
+  expect(salt).toBeGreaterThan(10)
+  expect(salt).toBeLessThan(40)
+  expect(Math.abs(sea - salt - 151)).toBeLessThan(4)
 })
 
 test('a schema that differs from the last release has a number that older versions know for newer', () => {

@@ -14,6 +14,8 @@ export interface Change {
   event: 'INSERT' | 'UPDATE' | 'DELETE'
   old: Row | null
   new: Row | null
+  /** The long columns, which are missing in the rows. */
+  leftOut: string[]
 }
 
 /** Transactions of one restaurant in their order; of the first, changes up to `after` have been told. */
@@ -62,7 +64,7 @@ export class UntoldChanges {
 
 export function readChanges(db: Database, heaps: Heap[], tables: string[]) {
   const sql = `select c.id::text, c.transaction_id::text as transaction, c.place, c.table_name as table, c.kind as event,
-      c.old_row as old, c.new_row as new
+      c.old_row as old, c.new_row as new, c.left_out as "leftOut"
     from jsonb_to_recordset($1::text::jsonb) heap (place text, transactions text[], after bigint), lateral (
       select c.*, nth from unnest(transactions) with ordinality t (id, nth)
       join private.changes c on c.transaction_id = t.id::xid8 and c.place = heap.place

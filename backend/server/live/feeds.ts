@@ -225,13 +225,25 @@ function tellChange(change: Change, hearers = new Map<Feed, Question>()) {
  * The change as these listeners may see it, or null. A row that they may no longer read (a set menu that was
  * switched off) is gone for them, and told as deleted.
  */
-function writeChange({ id, table, event, ...rows }: Change, { rules, readableOld, readableNew }: Question) {
+function writeChange(
+  { id, table, event, leftOut, ...rows }: Change,
+  { rules, readableOld, readableNew }: Question,
+) {
   const seen = (row: Row | null, partly?: Row) =>
-    row && partly ? { ...onlyColumns(row, rules.columns), ...partly } : null
+    row && partly ? ({ ...onlyColumns(row, rules.columns), ...partly } as Row) : null
   const before = seen(rows.old, readableOld[id])
   const after = seen(rows.new, readableNew[id])
   if (!before && !after) return null
-  return JSON.stringify({ table, event: after ? event : 'DELETE', new: after ?? {}, old: before ?? {} })
+  const missing = leftOut.filter(column => column in { ...before, ...after })
+  // of what is seen in part, the rules have made a null
+  for (const column of missing) for (const row of [before, after]) delete row?.[column]
+  return JSON.stringify({
+    table,
+    event: after ? event : 'DELETE',
+    new: after ?? {},
+    old: before ?? {},
+    isShort: missing.length > 0 || undefined,
+  })
 }
 
 const onlyColumns = (row: Row, columns: string[]) =>

@@ -5,6 +5,7 @@
 import type { Caller, Database } from '../database/index.ts'
 import { asTold, RequestError } from '../errors.ts'
 import { isOperator } from '../operators.ts'
+import { boundWriting } from '../strangers.ts'
 import { Groups, type Listener } from './listener.ts'
 
 interface Kind {
@@ -67,9 +68,10 @@ export async function openMessages(db: Database): Promise<Messages> {
     async join(listener, channel, name) {
       const kind = kinds.find(kind => kind.name.test(name))
       if (!kind) return null
+      const place = kind.name.exec(name)?.[1] ?? ''
       const standing = kind.isForOperators
         ? (await isOperator(db, listener.caller)) && 'operator'
-        : await standingAt(db, listener.caller, kind.name.exec(name)?.[1] ?? '')
+        : await standingAt(db, listener.caller, place)
       if (!standing || (standing === 'diner' && !kind.dinersHear))
         throw new RequestError(403, '42501', 'No tienes acceso a este canal.')
       return {
@@ -77,8 +79,15 @@ export async function openMessages(db: Database): Promise<Messages> {
         async send(event, payload) {
           if (standing !== 'staff')
             throw new RequestError(403, '42501', `No puedes enviar «${event}» en este canal.`)
-          const message: Message = { name, from: listener.id, event, payload }
-          await db.withAllRights(query => query('select private.send_message($1)', [JSON.stringify(message)]))
+          const message = JSON.stringify({ name, from: listener.id, event, payload } satisfies Message)
+          const count = boundWriting(listener.caller, message.length)
+          await db.withAllRights(query =>
+            query(
+              'select private.count_message($1::text::uuid, octet_length($2)), private.send_message($2)',
+              [place, message],
+            ),
+          )
+          count()
         },
         leave: members.add(name, { listener, channel }),
       }

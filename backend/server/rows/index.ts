@@ -151,7 +151,7 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
     })
     const values = names.length ? [JSON.stringify(args)] : []
     const caller = await callerOf(request, ground)
-    if (!fn.onlyReads) boundWriting(caller, values.join().length)
+    const count = fn.onlyReads ? undefined : boundWriting(caller, values.join().length)
     const ask = async () => {
       const [found] = fn.onlyReads
         ? await ground.db.list<{ body: string | null }>(caller, () => ({ sql, values, prepared: true }), {
@@ -167,6 +167,7 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
           question({ ...args, p_marcas: [JSON.parse(news).marca] }),
         )
       : await ask()
+    count?.()
     return sendJson(reply, body ?? 'null')
   })
 }
