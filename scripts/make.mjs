@@ -65,7 +65,7 @@ export async function buildPages() {
         writeFileSync(join(folder, 'dist/.made-from'), [source, ...filesIn('dist', folder)].join('\n'))
       return status
     },
-    failure: 'No se han podido preparar las páginas. Si no pone por qué, falta memoria: hace falta 1 GB.',
+    failure: 'No se han podido preparar las páginas.',
   })
 }
 
@@ -78,7 +78,7 @@ async function make(name, { isThere, announcement, work, failure }) {
   const isMade = isWanted && (await makeBeside(name, announcement, work))
   clearWorkshop()
   letGo()
-  if (isWanted && !isMade) stop(failure)
+  if (isWanted && !isMade) stop(isShortOfMemory ? 'Falta memoria: hace falta 1 GB.' : failure)
 }
 
 async function makeBeside(name, announcement, work) {
@@ -147,6 +147,9 @@ function filesIn(path, start = root) {
     .flatMap(name => filesIn(`${path}/${name}`, start))
 }
 
+/** The system has ended a program that took too much, or Node has given up. */
+let isShortOfMemory = false
+
 /** Answers how it ended, 0 if well. Whoever stops this process stops it too. */
 async function run(command, args, options) {
   const program = spawn(command, args, { stdio: 'inherit', shell: process.platform === 'win32', ...options })
@@ -156,10 +159,11 @@ async function run(command, args, options) {
   }
   const signals = ['SIGINT', 'SIGTERM', 'SIGHUP']
   for (const signal of signals) process.once(signal, giveUp)
-  const [status] = await once(program, 'exit').catch(({ message }) => {
+  const [status, signal] = await once(program, 'exit').catch(({ message }) => {
     console.error(message)
     return [1]
   })
+  isShortOfMemory ||= ['SIGKILL', 'SIGABRT'].includes(signal)
   for (const signal of signals) process.off(signal, giveUp)
   return status
 }

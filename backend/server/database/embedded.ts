@@ -194,7 +194,9 @@ async function makeDatabase(folder: string) {
   maker.once('message', told => {
     problem = told as object
   })
-  const [[code]] = await Promise.all([once(maker, 'exit'), once(maker, 'disconnect')])
+  const [[code, signal]] = await Promise.all([once(maker, 'exit'), once(maker, 'disconnect')])
+  // the system ends whoever takes too much
+  if (signal) throw new Error('falta memoria: la primera vez hace falta 1 GB')
   if (code !== 0) throw problem
   renameSync(unfinished, folder)
 }
