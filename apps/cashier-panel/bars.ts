@@ -28,7 +28,7 @@ export function showCashierView(view: typeof page.view) {
 // ---------------------------------------------------------------- at the sides
 
 const bar = `flex shrink-0 items-center gap-1 bg-neutral text-neutral-content md:w-16 md:flex-col md:py-2 xl:w-18
-  max-md:order-1 max-md:gap-0 max-md:px-0.5 max-md:py-0.5 max-md:group-data-panel:hidden`
+  max-md:order-1 max-md:gap-0 max-md:px-0.5 max-md:py-0.5 max-md:last:pb-[max(.125rem,env(safe-area-inset-bottom))] max-md:group-data-panel:hidden`
 
 /** Nobody could answer a tap yet. */
 const isStarting = () => page.start === 'loading'

@@ -18,8 +18,9 @@ const shownFor = 15_000
 export function ringForCall(before?: Table, now?: Table) {
   if (!now?.llamada_camarero || before?.llamada_camarero) return
   playChime(0, 0.5, 1)
-  // an open dialog hides the notice
-  if (topDialog()) mostrarNotificacion(`🔔 Llamada de mesa: Mesa ${tableLabel(now)}`, 'warning', 6000)
+  // an open dialog hides the notice, and so does a table's panel that takes the place of the floor
+  if (topDialog() || document.getElementById('salon-view')?.offsetParent === null)
+    mostrarNotificacion(`🔔 Llamada de mesa: Mesa ${tableLabel(now)}`, 'warning', 6000)
   dismiss(now.id)
   announced.set(
     now.id,

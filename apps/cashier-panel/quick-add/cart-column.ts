@@ -47,7 +47,7 @@ export function cartColumn(confirm: () => unknown) {
           : html`<p class="px-8 py-16 text-center opacity-70">Selecciona platos de la carta para añadir a la mesa</p>`
       }
     </div>
-    <footer class="grid gap-3 p-4">
+    <footer class="grid gap-3 p-4 pb-[max(1rem,env(safe-area-inset-bottom))]">
       <p class="flex items-baseline justify-between">
         Total a añadir <b class="money text-3xl">${formatPrice(totalOfCart(lines))}</b>
       </p>

@@ -25,7 +25,7 @@ export const sides = `flex min-h-0 flex-1 max-md:flex-col
 
 export const orderBar = (lines: CartLine[]) => html`
   <button
-    class="flex min-h-16 shrink-0 items-center gap-3 border-t border-base-300 bg-base-100 px-3 py-2 text-left md:hidden ${ofMenu()}"
+    class="flex min-h-16 shrink-0 items-center gap-3 border-t border-base-300 bg-base-100 px-3 pt-2 pb-[max(.5rem,env(safe-area-inset-bottom))] text-left md:hidden ${ofMenu()}"
     @click=${() => turnTo('order')}
   >
     <span class="min-w-0 flex-1 leading-tight">

@@ -17,7 +17,7 @@ export const view = () => html`
 
 /** On a phone it lies at the foot, where the thumb is. */
 const rail = () => html`
-  <nav class="flex shrink-0 gap-1 bg-neutral p-1.5 text-neutral-content lg:w-18 lg:flex-col" aria-label="Paneles">
+  <nav class="flex shrink-0 gap-1 bg-neutral p-1.5 pb-[max(.375rem,env(safe-area-inset-bottom))] text-neutral-content lg:w-18 lg:flex-col" aria-label="Paneles">
     <a class="${entry} hover:bg-white/10" href=${addressOf('cashier-panel')}>${icon('table_restaurant')} Salón</a>
     <a class="${entry} bg-primary text-primary-content max-lg:hidden" aria-current="page">${icon('event')} Reservas</a>
     ${newBooking('h-14 flex-1 lg:hidden')}

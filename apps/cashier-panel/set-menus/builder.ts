@@ -78,7 +78,7 @@ const header = ({ composition }: MenuRun) => html`
   </header>`
 
 const footer = ({ composition, sending }: MenuRun) => html`
-  <footer class="flex items-center gap-4 border-t border-base-300 bg-base-100 px-4 py-3">
+  <footer class="flex items-center gap-4 border-t border-base-300 bg-base-100 px-4 pt-3 pb-[max(.75rem,env(safe-area-inset-bottom))]">
     ${totalSoFar(composition, 'text-4xl max-md:text-2xl')}
     <button class="btn btn-primary btn-xl max-md:px-4 max-md:text-lg md:min-w-72" ?disabled=${sending} @click=${cashierDmConfirm}>AÑADIR MENÚ</button>
   </footer>`

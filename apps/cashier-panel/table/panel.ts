@@ -31,7 +31,7 @@ export function tablePanel() {
   const isFree = table.estado === 'libre' && !bill?.comandas.length
   // what comes and goes stands below the lines, which keep their place
   return html`<aside
-    class="flex h-full min-h-0 flex-col border-base-300 bg-base-100 max-lg:min-w-0 max-lg:flex-1 max-md:overflow-y-auto lg:w-104 lg:shrink-0 lg:border-l xl:w-120"
+    class="flex h-full min-h-0 flex-col border-base-300 bg-base-100 max-lg:min-w-0 max-lg:flex-1 max-md:overflow-y-auto max-md:pb-[env(safe-area-inset-bottom)] lg:w-104 lg:shrink-0 lg:border-l xl:w-120"
     aria-label="Mesa ${tableLabel(table)}"
     @pointerdown=${handDown}
   >

@@ -56,7 +56,7 @@ export function orderColumn(entry: Entry) {
       <div class="grid gap-2 bg-base-100 max-md:p-3">
         ${more(entry)} ${entry.type === 'Domicilio' && !isOfPlatform(entry) ? atTheDoor(entry) : nothing}
       </div>
-      <div class="grid gap-2 bg-base-100 max-md:sticky max-md:bottom-0 max-md:z-1 max-md:border-t max-md:border-base-300 max-md:p-3">
+      <div class="grid gap-2 bg-base-100 max-md:sticky max-md:bottom-0 max-md:z-1 max-md:border-t max-md:border-base-300 max-md:p-3 max-md:pb-[max(.75rem,env(safe-area-inset-bottom))]">
         ${totals(entry)} ${endings(entry)}
       </div>
     </footer>
