@@ -1,17 +1,28 @@
 /** A guest reads the menu on the own phone: in which language, what a dish is and costs, what a search finds, the assistant. */
-import { expect, test } from 'vitest'
+import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import { callFunction } from './support/callers.ts'
 import { openDiner, tableOf } from './support/diner.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 
 startSite({ demo: true })
 
-test('options and quantity make the total, and go into the cart of the table', async () => {
+beforeAll(async () => {
   await sql(`with choice as (
       insert into modificadores (local_id, nombre, tipo, opciones)
       select id, unnest(array['Salsa', 'Extras']), unnest(array['radio', 'checkbox']),
         '[{"nombre":"Alioli","precio":1.5},{"nombre":"Brava","precio":0.5}]' from locales returning id
     ) update productos set precio_base = 10, modificadores_ids = array(select id from choice) where nombre = 'Croquetas de jamón'`)
+})
+
+/** Of the restaurant, until the test is over. */
+async function change(what: string, back: string) {
+  await sql(`update locales set ${what}`)
+  onTestFinished(async () => {
+    await sql(`update locales set ${back}`)
+  })
+}
+
+test('options and quantity make the total, and go into the cart of the table', async () => {
   const page = await openDiner(browser, service, '5', 'Ana')
   await page.getByRole('button', { name: 'Añadir Croquetas de jamón' }).click()
   const sheet = page.getByRole('dialog', { name: 'Croquetas de jamón' })
@@ -81,16 +92,16 @@ test('a dish that moves into a new category is found there, with its new options
       select local_id, 'Punto', 'radio', '[{"nombre":"Muy hecho","precio":0}]' from added returning id
     )
     update productos set categoria_id = added.id, modificadores_ids = array[choice.id] from added, choice
-    where nombre = 'Calamares a la andaluza'`)
+    where nombre = 'Boquerones fritos'`)
   // the phone may not have listened yet, and reads up to two seconds after a change
   const isThere = async () => {
     await sql(`update categorias set nombre = nombre where nombre = 'Frituras'`)
-    await sql(`update productos set nombre = nombre where nombre = 'Calamares a la andaluza'`)
+    await sql(`update productos set nombre = nombre where nombre = 'Boquerones fritos'`)
     await page.waitForTimeout(2500)
     return page.getByRole('heading', { name: 'Frituras' }).isVisible()
   }
   await expect.poll(isThere).toBe(true)
-  await page.getByRole('button', { name: 'Añadir Calamares a la andaluza' }).click()
+  await page.getByRole('button', { name: 'Añadir Boquerones fritos' }).click()
   await page.getByLabel('Muy hecho').waitFor()
   await page.context().close()
 })
@@ -152,7 +163,10 @@ test('a restaurant that takes no more calls has none, also from phones that are 
   const page = await openDiner(browser, service, '5')
   const call = page.getByRole('button', { name: 'Llamar' })
   await call.waitFor()
-  await sql('update locales set waiter_call_active = false, bot_active = false')
+  await change(
+    'waiter_call_active = false, bot_active = false',
+    'waiter_call_active = true, bot_active = true',
+  )
   await sql('update mesas set llamada_camarero = false')
   await call.waitFor({ state: 'detached' })
   expect(await page.getByRole('button', { name: 'Chef AI' }).count()).toBe(0)
@@ -160,21 +174,19 @@ test('a restaurant that takes no more calls has none, also from phones that are 
   await expect(
     callFunction(service.ground.db, caller, 'rpc_llamar_camarero', { p_llamar: true }),
   ).rejects.toThrow('Avisa a tu camarero')
-  await sql('update locales set waiter_call_active = true, bot_active = true')
   await page.context().close()
 })
 
 test('no assistant is offered that has no key', async () => {
-  await sql('update locales set es_demo = false')
+  await change('es_demo = false', 'es_demo = true')
   const page = await openDiner(browser, service, '5')
   await page.getByRole('button', { name: 'Club' }).waitFor()
   expect(await page.getByRole('button', { name: 'Chef AI' }).count()).toBe(0)
-  await sql('update locales set es_demo = true')
   await page.context().close()
 })
 
 test('the assistant names dishes that open, and is told of the menu in the language of the diner', async () => {
-  await sql("update locales set idiomas_carta = '{es,en}'")
+  await change("idiomas_carta = '{es,en}'", "idiomas_carta = '{es}'")
   await sql(`update productos set traducciones = '{"en": {"nombre": "Ham croquettes", "descripcion": ""}}'
     where nombre = 'Croquetas de jamón'`)
   const context = await browser.newContext({ viewport: { width: 360, height: 640 } })

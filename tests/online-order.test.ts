@@ -2,7 +2,7 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import { restaurantId } from '../backend/demo/restaurant.ts'
 import { linkOf, type WebButton } from '../domain/web-buttons.ts'
 import { sizes } from './support/browser.ts'
@@ -21,6 +21,14 @@ beforeAll(async () => {
 
 const change = (what: string) => sql(`update locales set ${what} where id = $1::text::uuid`, restaurantId)
 
+/** Until the test is over. */
+async function changeNow(what: string, back: string) {
+  await change(what)
+  onTestFinished(async () => {
+    await change(back)
+  })
+}
+
 async function openPage(button: WebButton) {
   const context = await browser.newContext({ viewport: sizes.handset, timezoneId: 'Pacific/Auckland' })
   context.setDefaultTimeout(20_000)
@@ -38,10 +46,10 @@ async function searchStreet(page: Page, typed: string) {
 }
 
 /** From the menu, with something in the cart. */
-async function goToCardPage(page: Page) {
+async function goToCardPage(page: Page, name = 'Eva Soler') {
   await press(page, 'Ver carrito')
   await press(page, 'Continuar')
-  await page.getByLabel('Nombre').fill('Eva Soler')
+  await page.getByLabel('Nombre').fill(name)
   await page.getByLabel('Teléfono').fill('600 111 222')
   await page.getByLabel('Email').fill('eva@casa.test')
   await press(page, 'Pagar con tarjeta')
@@ -77,7 +85,10 @@ test('a delivery goes where the restaurant delivers, from its least order on, an
 })
 
 test('the rider learns the house where the map knows only the street; takeaway that is off is not offered', async () => {
-  await change(`config_servicio = config_servicio || '{"takeaway": false}'`)
+  await changeNow(
+    `config_servicio = config_servicio || '{"takeaway": false}'`,
+    `config_servicio = config_servicio - 'takeaway'`,
+  )
   const page = await openPage('domicilio')
   await searchStreet(page, 'isaac peral')
   await see(page, 'no llegamos a esa dirección')
@@ -99,7 +110,6 @@ test('the rider learns the house where the map knows only the street; takeaway t
     `select datos_cliente ->> 'direccion' as direccion from comandas where tipo = 'Domicilio' order by creado_el desc limit 1`,
   )
   expect(direccion).toContain('Calle Ancha, 12, 11540')
-  await change(`config_servicio = config_servicio - 'takeaway'`)
 })
 
 test('a member’s saved address leads straight to the menu and goes with the order, also after the way back from the card page', async () => {
@@ -131,6 +141,7 @@ test('a member’s saved address leads straight to the menu and goes with the or
   await page.getByText('Volver al restaurante').click()
   await see(page, 'Pago cancelado. Puedes volver a intentarlo.')
   await press(page, 'Pagar con tarjeta')
+  await see(page, 'Pago de prueba')
   await press(page, 'Pagar')
   await see(page, '¡Pedido recibido!')
   const [{ direccion }] = await sql<{ direccion: string }>(
@@ -191,6 +202,7 @@ test('who turns back at the card page loses nothing; what is paid is at the till
   await page.goBack()
   await see(page, 'Pago cancelado. Puedes volver a intentarlo.')
   await press(page, 'Pagar con tarjeta')
+  await see(page, 'Pago de prueba')
   await press(page, 'Pagar')
   await see(page, '¡Pedido recibido!')
   await press(page, 'Hacer otro pedido')
@@ -215,8 +227,7 @@ test('who turns back at the card page loses nothing; what is paid is at the till
 })
 
 test('whoever pays and closes the tab has ordered once, whatever the other tabs show, and can order the same again', async () => {
-  const mine = `from comandas where local_id = '${restaurantId}' and nombre_cliente = 'Eva Soler' and creado_el > now() - interval '1 minute'`
-  await sql(`update comandas set nombre_cliente = 'Antes' where nombre_cliente = 'Eva Soler'`)
+  const mine = `from comandas where local_id = '${restaurantId}' and nombre_cliente = 'Luis Gil'`
   const orders = async () => (await sql(`select id ${mine}`)).length
   const first = await openPage('llevar')
   const openTab = async () => {
@@ -226,7 +237,7 @@ test('whoever pays and closes the tab has ordered once, whatever the other tabs 
   }
   await press(first, 'Añadir Croquetas de jamón')
   const second = await openTab()
-  await goToCardPage(first)
+  await goToCardPage(first, 'Luis Gil')
 
   // what is changed in another tab takes the place of the payment that is open
   await press(second, 'Añadir Croquetas de jamón')
@@ -259,7 +270,7 @@ test('whoever pays and closes the tab has ordered once, whatever the other tabs 
   await press(fourth, 'Añadir Croquetas de jamón')
   await press(third, 'Hacer otro pedido')
   await see(third, 'Ver carrito')
-  await goToCardPage(fourth)
+  await goToCardPage(fourth, 'Luis Gil')
   await payAndClose(fourth)
   await see(await openTab(), '¡Pedido recibido!')
   expect(await orders()).toBe(2)
@@ -268,11 +279,11 @@ test('whoever pays and closes the tab has ordered once, whatever the other tabs 
 
 test('who comes back from the card page hears that a dish has sold out meanwhile', async () => {
   const page = await openPage('llevar')
-  await press(page, 'Añadir Tortilla de patatas')
+  await press(page, 'Añadir Boquerones fritos')
   await goToCardPage(page)
-  await sql(`update productos set activo = false where nombre = 'Tortilla de patatas'`)
+  await sql(`update productos set activo = false where nombre = 'Boquerones fritos'`)
   await page.getByText('Volver al restaurante').click()
-  await see(page, '«Tortilla de patatas» se ha agotado.')
+  await see(page, '«Boquerones fritos» se ha agotado.')
   await see(page, 'No se te ha cobrado nada.')
 })
 
@@ -294,7 +305,10 @@ test('ways of paying that are saved as they stand still take orders from the web
 })
 
 test('a paused service says so, and takes nothing', async () => {
-  await change(`pausa_servicios = '{"llevar": {"pausado": true, "motivo": "Sin gas", "hasta": null}}'`)
+  await changeNow(
+    `pausa_servicios = '{"llevar": {"pausado": true, "motivo": "Sin gas", "hasta": null}}'`,
+    `pausa_servicios = '{}'`,
+  )
   const page = await openPage('llevar')
   await see(page, 'Sin gas')
   expect(await page.getByRole('button', { name: /Añadir/ }).count()).toBe(0)
