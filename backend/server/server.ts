@@ -24,6 +24,7 @@ import health from './health.ts'
 import { readJson } from './json.ts'
 import { keepSettings } from './kept-settings.ts'
 import live from './live/index.ts'
+import { warnOfProxies } from './proxies.ts'
 import rows from './rows/index.ts'
 import { type Settings, SettingsError } from './settings.ts'
 import signIn from './sign-in/index.ts'
@@ -85,7 +86,7 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
     await jobs.close()
     return db.close()
   })
-  if (!settings.proxies) warnOfProxy(app)
+  warnOfProxies(app, settings.proxies)
   boundTraffic(app, ground)
   await protectPages(app, settings)
   readJson(app, ground)
@@ -108,19 +109,6 @@ export async function startService(settings: Settings, { dev = false } = {}): Pr
       await app.close()
     },
   }
-}
-
-/** Then everybody comes from the proxy's address, and a stranger's wrong passwords lock all others out. */
-function warnOfProxy(app: FastifyInstance) {
-  let isTold = false
-  app.addHook('onRequest', async ({ headers }) => {
-    if (isTold || !headers['x-forwarded-for']) return
-    isTold = true
-    console.warn(
-      'PROXIES: las peticiones llegan por un proxy, y con 0 todas parecen de la misma persona: los intentos de una ' +
-        'dejan fuera a las demás. Indica cuántos proxies hay delante (PROXIES=1).',
-    )
-  })
 }
 
 function asPortError(error: { code?: string }, { port, listen }: Settings) {

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { testService } from '../../tests/support/service.ts'
 import { service, startService } from '../../tests/support/site.ts'
 
@@ -32,14 +32,6 @@ test('pages run no scripts of others and may talk to printers at any address', a
   expect(rules).toMatch(/script-src 'self';/)
   expect(rules).toMatch(/connect-src [^;]*http: https:/)
   expect(rules).not.toContain('upgrade-insecure-requests')
-})
-
-test('a proxy that the settings do not know of is told of, once', async () => {
-  const told = vi.spyOn(console, 'warn').mockImplementation(() => {})
-  for (let time = 0; time < 2; time++)
-    await fetch(`${service.url}/settings.json`, { headers: { 'x-forwarded-for': '203.0.113.7' } })
-  expect(told.mock.calls).toEqual([[expect.stringContaining('PROXIES=1')]])
-  told.mockRestore()
 })
 
 test('with a key for it, scripts of the maps service run too, and those of nobody else', async () => {

@@ -33,8 +33,40 @@ test('when the sign-in is over, the request is not repeated as nobody', async ()
   expect(asked).toEqual(['Bearer old'])
 })
 
-test('a page of something in between is no answer of the backend', async () => {
+test.each([
+  [502, '<h1>502</h1>', 'network'],
+  [502, '', 'network'],
+  [504, '<h1>504</h1>', 'network'],
+  [200, '<h1>Wi-Fi del hotel</h1>', 'network'],
+  [413, '<h1>413</h1>', '413'],
+])('of what a proxy answers by itself, only a refusal is an answer: %i %s', async (status, text, code) => {
   const { connection } = page({ signedIn: true })
-  vi.stubGlobal('fetch', async () => new Response('<h1>502</h1>', { status: 502 }))
-  expect((await request(connection, '/rest/mesas')).error?.code).toBe('network')
+  vi.stubGlobal('fetch', async () => new Response(text, { status }))
+  const { error } = await request(connection, '/rest/mesas')
+  expect(error).toMatchObject({
+    code,
+    message: expect.stringContaining(code === '413' ? 'demasiado grande' : 'conexión'),
+  })
+  expect(error?.inDoubt).toBe(code === '413' ? undefined : true)
+})
+
+test('a read that nobody answers is sent once more beside the first, a write is not', async () => {
+  vi.useFakeTimers()
+  const { connection } = page({ signedIn: true })
+  const asked: string[] = []
+  vi.stubGlobal('fetch', (_path: string, { method }: { method: string }) => {
+    asked.push(method)
+    return asked.length === 2
+      ? Promise.resolve(Response.json(['from another process']))
+      : new Promise(() => {})
+  })
+  const read = request(connection, '/rest/mesas')
+  await vi.advanceTimersByTimeAsync(4900)
+  expect(asked).toEqual(['GET'])
+  await vi.advanceTimersByTimeAsync(200)
+  expect((await read).data).toEqual(['from another process'])
+  void request(connection, '/rest/mesas', { method: 'POST', json: {} })
+  await vi.advanceTimersByTimeAsync(14_000)
+  expect(asked).toEqual(['GET', 'GET', 'POST'])
+  vi.useRealTimers()
 })

@@ -100,19 +100,51 @@ async function attempt(connection: Connection, path: string, sent: Sent) {
     }
     const signal = AbortSignal.timeout(timeout)
     const asked = { method, headers, body, signal, keepalive }
-    const response = await fetch(connection.settings.backendUrl + path, asked)
+    const response = await answerTo(connection.settings.backendUrl + path, asked)
     hearTime(response.headers.get('date'))
     const answer = { status: response.status, headers: response.headers }
     if (wantsFile && response.ok) return { ...answer, error: null, data: await response.blob() }
     const text = await response.text()
-    const data = text ? JSON.parse(text) : null
+    const data = asJson(text)
+    if (data === undefined && isFromBetween(response.status, text))
+      throw new Error('No answer of the backend')
     return response.ok
-      ? { ...answer, error: null, data }
-      : { ...answer, error: asError(data, response.status), data: null }
+      ? { ...answer, error: null, data: data ?? null }
+      : { ...answer, error: asError(data ?? null, response.status), data: null }
   } catch {
-    // no connection, too late, or an answer of something that stands between page and backend
+    // no connection, too late, or something that stands between page and backend has answered in its place
     return { status: 0, headers: new Headers(), error: noAnswer, data: null }
   }
+}
+
+/** Undefined where there is none. */
+function asJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {}
+}
+
+/** A proxy that finds nobody behind it, or a Wi-Fi's own page. What a proxy refuses is refused. */
+const isFromBetween = (status: number, text: string) =>
+  text === '' ? status > 500 : status < 400 || status >= 500
+
+const silence = 5000
+
+/**
+ * Of several processes one may hang, with all that it was asked: a read is sent once more beside the first, and whichever is
+ * answered first counts. A write waits, as it might be done twice.
+ */
+async function answerTo(url: string, asked: RequestInit): Promise<Response> {
+  const first = fetch(url, asked)
+  if (asked.method !== 'GET' && asked.method !== 'HEAD') return first
+  let waiting: ReturnType<typeof setTimeout> | undefined
+  const isSilent = new Promise<true>(tell => {
+    waiting = setTimeout(tell, silence, true)
+  })
+  const answered = await Promise.race([first, isSilent]).finally(() => clearTimeout(waiting))
+  if (answered !== true) return answered
+  // browsers let a second question for one address wait for the first, unless it passes by what they keep
+  return Promise.any([first, fetch(url, { ...asked, cache: 'no-store' })])
 }
 
 async function whoAsks({ settings, auth, tableToken }: Connection) {
@@ -136,10 +168,14 @@ const noAnswer: BackendError = {
 /** The database was full or stopped the work itself, and took back what had been done. */
 const undone = /^(53...|57014)$/
 
-/** A refused request without a body (a HEAD) still says what kind of refusal it was. */
+/** What a proxy refuses, or a request without a body (a HEAD), still says what kind of refusal it was. */
 function asError(data: Partial<BackendError> | null, status: number): BackendError {
+  const why =
+    status === 413
+      ? 'Lo que envías es demasiado grande para el servidor'
+      : 'El servidor ha rechazado la petición'
   return {
-    message: data?.message ?? `El servidor ha rechazado la petición (${status}).`,
+    message: data?.message ?? `${why} (${status}).`,
     code: data?.code ?? String(status),
     details: data?.details ?? null,
     hint: data?.hint ?? null,
