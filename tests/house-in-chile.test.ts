@@ -68,10 +68,12 @@ test('a house in Chile takes, counts and prints pesos, and calls Chilean phones'
   await sql(`with room as (insert into salones (local_id, nombre) select id, 'Patio' from locales returning id, local_id)
     insert into mesas (local_id, salon_id, numero_mesa, pos_x, pos_y) select local_id, id, '1', 100, 100 from room`)
 
-  const till = await newPage('till')
+  const till = await newPage('handset')
   await enterPin(till, `${service.url}/admin-panel/login?local=${house.id}`, pin)
-  await till.waitForURL('**/*-panel/index')
-  await till.goto(`${service.url}/cashier-panel/index`)
+  // on a phone everybody begins with the orders
+  await press(till, /cambiar de panel/)
+  await till.getByRole('link', { name: 'Caja' }).click()
+  await press(till, /Continuar de todas formas/)
   await press(till, 'Más tarde')
   await agreeTo(till, () => press(till, /^Mesa 1,/))
   await press(till, /^20000\$ /)
@@ -87,7 +89,7 @@ test('a house in Chile takes, counts and prints pesos, and calls Chilean phones'
   await till.getByRole('dialog', { name: 'CAMBIO' }).getByText('8100$').waitFor()
   await press(till, 'HE ENTREGADO EL CAMBIO')
   await press(till, /^Sí/)
-  const receipt = await printed('Pastel de choclo')
+  const receipt = await printed('Pagado con: Efectivo')
   expect(receipt).toMatch(
     /RUT: 76\.123\.456-0[\s\S]*Base imponible 10000 \$\nIVA \(19%\) 1900 \$[\s\S]*TOTAL 11900 \$/,
   )
