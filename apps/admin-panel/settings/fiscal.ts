@@ -3,6 +3,7 @@ import { html } from 'lit-html'
 import { type Country, countries, countryOf, currencyWith } from '../../../domain/countries.ts'
 import type { FiscalSettings } from '../../../domain/settings.ts'
 import { currency, takeCurrency } from '../../shared/currency.ts'
+import { redraw } from '../../shared/draw.ts'
 import { publish } from '../../shared/handlers.ts'
 import { choice, longText, newForm, text } from '../../shared/kit/index.ts'
 import { pageForm, savePageForm } from '../../shared/kit/page-form.ts'
@@ -94,6 +95,17 @@ function currencyName(code: string) {
   return `${currencyWith(code)?.symbol ?? ''} ${name[0].toUpperCase()}${name.slice(1)} (${code})`
 }
 
+/** Money and tax are those of the chosen country, until somebody says otherwise. */
+function followCountry() {
+  const { pais, iva, moneda } = form.first
+  const { money } = countryOf(form.values)
+  Object.assign(
+    form.values,
+    form.values.pais === pais ? { iva, moneda } : { iva: String(money.taxPct), moneda: money.code },
+  )
+  redraw()
+}
+
 export const fiscalTab = (row: Restaurant) => [
   pageForm(form, {
     stored: storedIn(row),
@@ -106,11 +118,13 @@ export const fiscalTab = (row: Restaurant) => [
       <h2 class="text-lg font-semibold">Tickets e impuestos</h2>
       <div class="grid gap-4 sm:grid-cols-2">
         ${text(form, 'serie', { label: 'Serie de Facturas', capitals: 'characters', most: 20, atOnce: false })}
-        ${choice(form, 'pais', {
-          label: 'País',
-          options: Object.fromEntries(countries.map(({ code, name }) => [code, name])),
-          hint: 'De él dependen el nombre del impuesto, los teléfonos y lo que dicen los tickets.',
-        })}
+        <div class="contents" @change=${followCountry}>
+          ${choice(form, 'pais', {
+            label: 'País',
+            options: Object.fromEntries(countries.map(({ code, name }) => [code, name])),
+            hint: 'De él dependen la moneda, el impuesto, los teléfonos y lo que dicen los tickets.',
+          })}
+        </div>
         ${choice(form, 'iva', { label: `${here.code === form.first.pais ? currency().taxName : here.money.taxName} por Defecto`, options: { ...taxes, 'Otros impuestos': others(form.first.iva, taxRates, taxes, rate => `${rate}%`) } })}
         ${choice(form, 'moneda', {
           label: 'Moneda',
