@@ -46,6 +46,37 @@ create function private.reading_rules(asked text, caller text)
 $$;
 
 /**
+ * Makes the functions that put the reading rules to changed rows: one for each table and role, so that the database plans them
+ * once, and not for each change. It looks at all tables and rules, and is called after them.
+ */
+create procedure private.make_reading_functions() language plpgsql as $$
+declare command text;
+begin
+  for command in
+    select format($function$
+      create or replace function private.%1$I(changed jsonb, claims text, table_token text, out readable_old jsonb, out readable_new jsonb)
+        language plpgsql as $body$
+      begin
+        perform set_config('role', %2$L, true), set_config('request.claims', claims, true),
+          set_config('request.table_token', table_token, true);
+        select jsonb_object_agg(id, partly) filter (where not is_new), jsonb_object_agg(id, partly) filter (where is_new)
+        into readable_old, readable_new
+        from (select c ->> 'id' as id, (c -> 'is_new')::boolean as is_new, (
+            select case when %3$s then %4$s end
+            from jsonb_populate_record(null::public.%5$I, c -> 'row') %5$I) as partly
+          from jsonb_array_elements(changed) c offset 0) changed_rows
+        where partly is not null;
+        perform set_config('role', 'none', true);
+      end $body$ $function$,
+      relname || '_read_by_' || caller, 'zantivo_' || caller, condition, partly, relname)
+    from pg_catalog.pg_trigger join pg_catalog.pg_class c on c.oid = tgrelid, unnest('{anon,account,staff}'::text[]) caller,
+      private.reading_rules(relname, 'zantivo_' || caller)
+    where tgname = 'tell_change'
+  loop execute command; end loop;
+end $$;
+call private.make_reading_functions();
+
+/**
  * Tells for each listener which of the changed rows it may read, as they were and as they are, by the ids of the changes. With
  * each row come the columns of which the listener sees a part. The rules are put to the kept rows under the listener's own
  * role, so they also hold for rows that are deleted by now.
@@ -71,19 +102,8 @@ begin
       where c.id in (select jsonb_array_elements_text(read)::bigint) and v.row is not null;
     end if;
     begin
-      perform set_config('role', asked ->> 'role', true),
-        set_config('request.claims', asked ->> 'claims', true),
-        set_config('request.table_token', asked ->> 'tableToken', true);
-      execute format('select
-          jsonb_object_agg(id, partly) filter (where not is_new), jsonb_object_agg(id, partly) filter (where is_new)
-        from (select c ->> ''id'' as id, (c -> ''is_new'')::boolean as is_new, (
-            select case when %2$s then %3$s end
-            from jsonb_populate_record(null::public.%1$I, c -> ''row'') %1$I) as partly
-          from jsonb_array_elements($1) c offset 0) changed
-        where partly is not null',
-        asked ->> 'table', asked ->> 'condition', asked ->> 'partly')
-        into readable_old, readable_new using changed;
-      perform set_config('role', 'none', true);
+      execute format('select * from private.%I($1, $2, $3)', concat(asked ->> 'table', '_read_by_', asked ->> 'role'))
+        into readable_old, readable_new using changed, asked ->> 'claims', asked ->> 'tableToken';
     exception when others then
       -- a rule that fails keeps its own listeners in the dark, not everybody; the role is as before again
       problem := sqlerrm;

@@ -53,6 +53,8 @@ const kinds = [
   /^create view\b/,
   /^create (function|procedure)\b/,
   /^do\b/,
+  /^(?!call \S+\(\))/,
+  // what is called without naming anything looks at all of it
   /^/,
 ]
 

@@ -27,9 +27,6 @@ interface Feed {
 
 interface ReadingRules {
   columns: string[]
-  /** SQL for the columns of which these callers see a part. */
-  partly: string
-  condition: string
   shared: boolean
   own: boolean
 }
@@ -128,9 +125,9 @@ export async function openFeeds(db: Database, onLoss: () => void): Promise<Feeds
 /** Every table that tells its changes, as each role reads it. */
 async function readRules(query: Query) {
   const found = await query<ReadingRules & { reader: string }>(
-    `select c.relname || ' ' || caller as reader, rules.*
+    `select c.relname || ' ' || caller as reader, columns, shared, own
     from pg_trigger t join pg_class c on c.oid = t.tgrelid, unnest(array['anon', 'account', 'staff']) caller,
-      private.reading_rules(c.relname, 'zantivo_' || caller) rules
+      private.reading_rules(c.relname, 'zantivo_' || caller)
     where t.tgname = 'tell_change'`,
   )
   return new Map(found.map(rules => [rules.reader, rules]))
@@ -187,11 +184,9 @@ function questionFor({ table, listener, rules }: Feed, questions: Map<string, Qu
 
 async function askRules(db: Database, questions: Question[]) {
   if (!questions.length) return
-  const asked = questions.map(({ table, listener: { caller }, rules, changes }) => ({
+  const asked = questions.map(({ table, listener: { caller }, changes }) => ({
     table,
-    condition: rules.condition,
-    partly: rules.partly,
-    role: `zantivo_${caller.role}`,
+    role: caller.role,
     claims: JSON.stringify(caller.claims),
     tableToken: caller.tableToken ?? '',
     changes: [...changes],
