@@ -1,12 +1,13 @@
 /** What the operators of the service tell the restaurants, from the console to the staff's devices. */
 import type { Page, Route } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { account, aRestaurant, callFunction } from './support/callers.ts'
 import { openConsole, operator } from './support/console.ts'
 import { newRestaurant, openOffice } from './support/office.ts'
 import { browser, db, service, sql, startSite } from './support/site.ts'
 
 startSite({ settings: { OPERATORS: operator } })
+beforeEach(() => sql('delete from notificaciones'))
 
 const notice = (page: Page) => page.locator('#zv-notif-toast')
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
@@ -77,7 +78,6 @@ test('a notice comes to open pages, and leaves all of them once one has read it'
 })
 
 test('a restaurant reads what was sent since it exists, a visitor’s demo nothing, and nobody for others', async () => {
-  await sql('delete from notificaciones')
   const [before, demo] = [await aRestaurant(db, 'ana@casa.es'), await aRestaurant(db, 'ana@casa.es')]
   await sql('insert into private.demos (local_id) values ($1::text::uuid)', demo)
   await sql(`update locales set creado_el = now() - interval '1 hour'`)

@@ -1,5 +1,5 @@
 /** An operator takes on a sales rep, who sells, sets a restaurant up, and is paid for it. */
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { account, aRestaurant, callFunction } from './support/callers.ts'
 import { openConsole, operator } from './support/console.ts'
 import { browser, db, service, sql, startSite } from './support/site.ts'
@@ -10,6 +10,11 @@ const prices = JSON.stringify([
   { nombre: 'Cadena', precio: null, bonus: 200 },
 ])
 startSite({ settings: { OPERATORS: operator, PRICE_LIST: prices } })
+// the console shows all there are
+beforeEach(async () => {
+  await sql('delete from comerciales')
+  await sql('delete from locales')
+})
 
 test('a new rep sells to a restaurant, sets it up, and is paid for the month when it is over', async () => {
   await aRestaurant(db)
@@ -80,7 +85,6 @@ test('a new rep sells to a restaurant, sets it up, and is paid for the month whe
 })
 
 test('who leaves may lose the restaurants too, and comes back without them', async () => {
-  await sql('delete from comerciales')
   const restaurant = await aRestaurant(db)
   await sql(`insert into comerciales (nombre, email) values ('Berta', 'berta@zantivo.test')`)
   await sql(

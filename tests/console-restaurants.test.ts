@@ -1,6 +1,6 @@
 /** The restaurants in the operators' console, and the way into their back offices and out again. */
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { aRestaurant } from './support/callers.ts'
 import { openConsole, operator } from './support/console.ts'
 import { browser, db, service, sql, startSite } from './support/site.ts'
@@ -11,6 +11,8 @@ const prices = JSON.stringify([
   { nombre: 'Cadena', precio: null },
 ])
 startSite({ settings: { OPERATORS: operator, PRICE_LIST: prices } })
+// the console shows all there are
+beforeEach(() => sql('delete from locales'))
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const agree = (page: Page) => page.locator('#zv-confirm-ok').click()
@@ -45,7 +47,6 @@ test('an operator enters a restaurant’s back office, is left alone there, and 
 })
 
 test('a restaurant gets a rep, loses it, is taken away, and comes back by hand', async () => {
-  await sql('delete from locales')
   const id = await aRestaurant(db, 'ana@casa.es')
   await sql(`insert into locales (nombre, suspendido) values ('Bar <b>Luz</b>', true)`)
   await sql(

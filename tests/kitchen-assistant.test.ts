@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { openKitchen, openKitchenPage } from './support/kitchen.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 
@@ -28,6 +28,9 @@ beforeAll(async () => {
     restaurant,
   )
   page = await openKitchenPage(browser, service, restaurant)
+})
+beforeEach(async () => {
+  await page.reload()
   await press('Cocina')
   await press('Libro de platos')
   await page.getByRole('button', { name: /^Pulpo a la brasa/ }).click()
@@ -85,14 +88,16 @@ test('the stand-in helps wherever the kitchen asks, and the cook decides what is
 })
 
 test('without a key, or with an answer that is no recipe, the card stays as it is', async () => {
-  await press('Libro de platos')
-  await page.getByRole('heading', { name: 'Pulpo a la brasa' }).waitFor()
   const steps = await field('Pasos de preparación')
   const ask = async () => {
     await press('Generar receta completa con IA')
     await press('Generar')
   }
   service.ground.settings.trialPrinters = false
+  onTestFinished(async () => {
+    service.ground.settings.trialPrinters = true
+    await sql(`update ai_config set openrouter_api_key = ''`)
+  })
   await ask()
   await page.getByText('Error IA: Falta la API Key').waitFor()
 

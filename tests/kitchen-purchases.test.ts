@@ -1,6 +1,6 @@
 /** The cook and the owner fill one order, which goes to the suppliers and comes. */
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { openKitchen, openKitchenPage } from './support/kitchen.ts'
 import { openOffice } from './support/office.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
@@ -20,6 +20,8 @@ beforeAll(async () => {
     restaurant,
   )
 })
+
+beforeEach(() => sql('delete from pedidos_cocina'))
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
 const says = (page: Page, words: string | RegExp) => page.getByText(words).first().waitFor()

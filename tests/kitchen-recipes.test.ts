@@ -14,7 +14,8 @@ beforeAll(async () => {
   restaurant = await openKitchen(service)
   await sql(`select private.set_pin($1::text::uuid, null, '9999')`, restaurant)
   await sql(
-    `insert into productos (local_id, nombre, precio_base) values ($1::text::uuid, 'Bacalao al pilpil', 20), ($1::text::uuid, 'Zamburiñas', 14)`,
+    `insert into productos (local_id, nombre, precio_base) values ($1::text::uuid, 'Bacalao al pilpil', 20),
+       ($1::text::uuid, 'Merluza a la romana', 18), ($1::text::uuid, 'Zamburiñas', 14)`,
     restaurant,
   )
   await sql(
@@ -35,6 +36,14 @@ async function openBook() {
   await page.getByPlaceholder('Buscar plato...').waitFor()
 }
 
+async function openDish(name: string) {
+  await openBook()
+  await page.getByPlaceholder('Buscar plato...').fill(name.slice(-6))
+  await page.getByRole('button', { name: new RegExp(`^${name}`) }).click()
+  await page.getByRole('heading', { name }).waitFor()
+  await page.getByPlaceholder('Buscar plato...').fill('')
+}
+
 async function add(ingredient: string, quantity: string) {
   await page.getByPlaceholder('Buscar ingrediente...').fill(ingredient)
   await page.getByPlaceholder('Cantidad').fill(quantity)
@@ -48,9 +57,7 @@ async function save() {
 }
 
 test('a chef costs a dish from what was bought, and scales it; what is typed on its card stays there', async () => {
-  await openBook()
-  await page.getByPlaceholder('Buscar plato...').fill('pilpil')
-  await page.getByRole('button', { name: /^Bacalao al pilpil/ }).click()
+  await openDish('Bacalao al pilpil')
   await page.getByLabel('Pasos de preparación').fill('Confitar el bacalao a 65 grados.')
   await add('bacalao', '0,250')
   await add('aceite', '0.125')
@@ -85,7 +92,6 @@ test('a chef costs a dish from what was bought, and scales it; what is typed on 
   })
 
   // the next dish shows its costs first, however far down the last one was read
-  await page.getByPlaceholder('Buscar plato...').fill('')
   await page.setViewportSize({ ...sizes.till, height: 480 })
   await page.getByLabel('Notas / tips (opcional)').scrollIntoViewIfNeeded()
   await page.getByPlaceholder('Cantidad').fill('3')
@@ -97,33 +103,33 @@ test('a chef costs a dish from what was bought, and scales it; what is typed on 
 })
 
 test('what is typed is asked about before another dish is opened, and never takes the place of what a colleague has written', async () => {
-  await page.getByRole('heading', { name: 'Bacalao al pilpil' }).waitFor()
+  await openDish('Merluza a la romana')
   const steps = page.getByLabel('Pasos de preparación')
-  await steps.fill('Freír el bacalao.')
+  await steps.fill('Freír la merluza.')
   await page.getByRole('button', { name: /^Zamburiñas/ }).click()
   await press('Cancelar')
   await press('KDS')
   await press('Cancelar')
-  expect(await steps.inputValue()).toBe('Freír el bacalao.')
+  expect(await steps.inputValue()).toBe('Freír la merluza.')
 
-  await sql(`update productos set receta_pasos = 'Desalar dos días.' where nombre like 'Bacalao%'`)
+  await sql(`update productos set receta_pasos = 'Rebozar al final.' where nombre like 'Merluza%'`)
   await press('Guardar')
   const question = page.getByRole('dialog', { name: 'Alguien ha escrito aquí mientras tanto' })
-  await question.getByText('Desalar dos días.').waitFor()
+  await question.getByText('Rebozar al final.').waitFor()
   await press('Cerrar')
   // also once the page has read it anew
   await press('Recetario')
   await openBook()
   await press('Guardar')
   await question.getByRole('button', { name: 'Dejar lo suyo' }).click()
-  await expect.poll(() => steps.inputValue()).toBe('Desalar dos días.')
+  await expect.poll(() => steps.inputValue()).toBe('Rebozar al final.')
 
-  await steps.fill('Freír el bacalao.')
+  await steps.fill('Freír la merluza.')
   await page.getByRole('button', { name: /^Zamburiñas/ }).click()
   await press('Salir')
   await page.getByRole('heading', { name: 'Zamburiñas' }).waitFor()
-  await page.getByRole('button', { name: /^Bacalao al pilpil/ }).click()
-  await expect.poll(() => steps.inputValue()).toBe('Desalar dos días.')
+  await page.getByRole('button', { name: /^Merluza/ }).click()
+  await expect.poll(() => steps.inputValue()).toBe('Rebozar al final.')
 })
 
 test('a line whose answer was lost is there once, and so is what was imported for it', async () => {
@@ -140,7 +146,7 @@ test('a line whose answer was lost is there once, and so is what was imported fo
     restaurant,
   )
   await press('Recetario')
-  await openBook()
+  await openDish('Zamburiñas')
   await add('guindilla', '0,01')
   expect(lost.size).toBe(2)
   expect(await sql(`select from ingredientes where nombre = 'Guindilla'`)).toHaveLength(1)
@@ -165,7 +171,7 @@ test('what invoices call like an ingredient is that one; the price of a box is a
      values ($1::text::uuid, 'PIMENTON', 'kg', 12), ($1::text::uuid, 'LIMON', 'caja', 18)`,
     restaurant,
   )
-  await openBook()
+  await openDish('Zamburiñas')
   const choose = async (name: string) => {
     await page.getByPlaceholder('Buscar ingrediente...').fill(name)
     const option = page.getByRole('combobox', { name: 'Ingrediente' }).locator('option', { hasText: name })
@@ -186,18 +192,28 @@ test('what invoices call like an ingredient is that one; the price of a box is a
 })
 
 test('a price rise reaches the dish once its sauce is saved, on the owner’s desk too', async () => {
+  // ten servings for 50 €
+  await sql(
+    `with dish as (insert into productos (local_id, nombre, precio_base, receta_raciones)
+       values ($1::text::uuid, 'Cocochas en salsa', 20, 10) returning id),
+     bought as (insert into ingredientes (local_id, nombre, coste_unidad, unidad_medida)
+       values ($1::text::uuid, 'Cocochas', 16, 'kg'), ($1::text::uuid, 'Mantequilla', 8, 'kg') returning id, nombre)
+     insert into escandallos (producto_id, ingrediente_id, cantidad_necesaria)
+     select dish.id, bought.id, case nombre when 'Cocochas' then 2.5 else 1.25 end from dish, bought`,
+    restaurant,
+  )
   await press('Recetario')
   await press('Nueva')
   await page.getByPlaceholder('Nombre de la receta...').fill('Pilpil')
-  await add('aceite', '0,5')
+  await add('mantequilla', '0,5')
   await save()
-  await openBook()
+  await openDish('Cocochas en salsa')
   await add('pilpil', '5')
   expect(await figure('Coste').textContent()).toBe('7.00€')
 
-  await sql(`update ingredientes set coste_unidad = 12 where nombre = 'Aceite de oliva'`)
+  await sql(`update ingredientes set coste_unidad = 12 where nombre = 'Mantequilla'`)
   const desk = await openOffice({ service, browser }, '#cocina', { id: restaurant })
-  await desk.getByRole('button', { name: /^Bacalao al pilpil Coste antiguo/ }).click()
+  await desk.getByRole('button', { name: /^Cocochas en salsa Coste antiguo/ }).click()
   await desk.getByText('Con el coste antiguo, hasta que la cocina las guarde').waitFor()
   await desk.goto(`${service.url}/procurement-panel/inventory`)
   await desk.getByText('hasta que la cocina las guarde en su «Recetario»: Pilpil.').waitFor()
@@ -205,7 +221,7 @@ test('a price rise reaches the dish once its sauce is saved, on the owner’s de
   await expect.poll(() => figure('Coste total').textContent()).toBe('6.000€')
   await page.getByRole('button', { name: /^Pilpil Coste antiguo/ }).waitFor()
   await page.getByLabel('Unidad', { exact: true }).fill('ml')
-  await page.getByText('Revísalas después: Bacalao al pilpil.').waitFor()
+  await page.getByText('Revísalas después: Cocochas en salsa.').waitFor()
   await page.getByLabel('Unidad', { exact: true }).fill('ud')
   await save()
 
@@ -214,15 +230,15 @@ test('a price rise reaches the dish once its sauce is saved, on the owner’s de
   await page.getByText('hay platos que la usan').waitFor()
 
   await desk.goto(`${service.url}/admin-panel/index#cocina`)
-  await desk.getByRole('button', { name: /^Bacalao al pilpil/ }).click()
-  // the oil in the dish itself costs 1.50 a serving now
+  await desk.getByRole('button', { name: /^Cocochas en salsa/ }).click()
+  // the butter in the dish itself costs 1.50 a serving now
   await expect.poll(() => figure('Coste', desk).textContent()).toBe('8.50€')
   // on a phone the dish covers the list
   await desk.setViewportSize({ width: 360, height: 640 })
   await press('Volver a los platos', desk)
   await desk.getByPlaceholder('Buscar plato...').waitFor()
   // and the phone's own way back leads to the list too
-  await desk.getByRole('button', { name: /^Bacalao al pilpil/ }).click()
+  await desk.getByRole('button', { name: /^Cocochas en salsa/ }).click()
   await desk.getByLabel('Pasos de preparación').waitFor()
   await desk.goBack()
   await desk.getByPlaceholder('Buscar plato...').waitFor()
