@@ -32,7 +32,7 @@ beforeEach(() => {
 const openAddress = (path: string | URL) => vi.stubGlobal('location', new URL(path, service.url))
 
 const open = (storageKey = 'tab'): Auth =>
-  openAuth({ backendUrl: service.url, anonKey: service.ground.tokens.anonKey, storageKey })
+  openAuth({ backendUrl: service.url, backendAnonKey: service.ground.tokens.anonKey }, storageKey)
 const emailIn = async (auth: Auth) => (await auth.getUser()).data?.email
 const password = 'abrete sesamo'
 

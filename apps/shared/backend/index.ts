@@ -16,8 +16,7 @@ interface ConnectOptions {
 }
 
 function build(settings: BackendSettings, { storageKey = sharedKey }: ConnectOptions) {
-  const { backendUrl, backendAnonKey: anonKey } = settings
-  const auth = openAuth({ backendUrl, anonKey, storageKey })
+  const auth = openAuth(settings, storageKey)
   const connection: Connection = { settings, auth }
   return {
     settings,
