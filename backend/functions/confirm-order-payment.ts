@@ -2,7 +2,7 @@
  * How an order from the web page stands. The page asks on the way back from the card, as often as it likes: the order is made by
  * what the card provider says, never by this question.
  */
-import type { CardCheckout } from '../jobs/card-checkouts.ts'
+import type { CardCheckout } from '../jobs/settling-checkouts.ts'
 import { RequestError } from '../server/errors.ts'
 import { httpFunction } from '../server/http-function.ts'
 import { readReceipt } from '../server/web-receipt.ts'

@@ -1,6 +1,6 @@
 /** How a diner's checkout stands. It is asked for on the way back from the card page, as often as the page likes. */
 import type { Functions } from '../../domain/rows.ts'
-import type { CardCheckout } from '../jobs/card-checkouts.ts'
+import type { CardCheckout } from '../jobs/settling-checkouts.ts'
 import { forDiner } from '../server/at-table.ts'
 import type { Query } from '../server/database/index.ts'
 import { RequestError } from '../server/errors.ts'

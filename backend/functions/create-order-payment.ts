@@ -3,7 +3,7 @@
  * or not the guest comes back to the page.
  */
 
-import type { CardCheckout } from '../jobs/card-checkouts.ts'
+import type { CardCheckout } from '../jobs/settling-checkouts.ts'
 import { isTooLittle, siteOfGuest } from '../outside/card-payments.ts'
 import { type AskedOrder, type Member, readOrder, refused, workOut } from '../server/asked-web-order.ts'
 import type { Caller, Database, Query } from '../server/database/index.ts'
