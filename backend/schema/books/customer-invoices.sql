@@ -294,9 +294,7 @@ declare
 begin
   if '' in (customer[1], customer[2]) then
     raise 'CIF/NIF y Razon Social son obligatorios';
-  elsif private.is_impossible_nif(customer[1])
-    and draft.emisor ->> 'pais' in ('ES', 'IC')
-  then
+  elsif private.is_impossible_nif(customer[1]) and private.is_in_spain(draft.emisor) then
     raise 'Ese CIF / NIF no existe. Revisa sus números y su letra.';
   elsif customer[4] !~ '^([^\s@,;:<>"()\[\]\\]+@[^\s@,;:<>"()\[\]\\]+\.[^\s@,;:<>"()\[\]\\]+)?$' then
     raise 'El email no es correcto. Revísalo o déjalo vacío.';

@@ -123,3 +123,20 @@ test("phones are read by the rules of the restaurant's country, here as on the p
     ).toEqual([...typed, ...others].map(phone => dialled(phone, country)))
   }
 })
+
+test('in Chile +56 9 8765 0001 and 987650001 are one customer', async () => {
+  const restaurant = await aRestaurant(db)
+  await sql(
+    `update locales set config_fiscal = config_fiscal || '{"pais": "CL"}' where id = $1::text::uuid`,
+    restaurant,
+  )
+  await sql(
+    `insert into clientes (local_id, nombre, telefono) values ($1::text::uuid, 'Rosa', '+56 9 8765 0001')`,
+    restaurant,
+  )
+  const known = await sql(
+    `select nombre from clientes where id = private.known_customer($1::text::uuid, '987650001', '')`,
+    restaurant,
+  )
+  expect(known).toEqual([{ nombre: 'Rosa' }])
+})

@@ -22,9 +22,14 @@ create function private.country_of(settings jsonb) returns text language sql imm
   select coalesce(nullif(settings ->> 'pais', ''), 'ES')
 $$;
 
+/** Whether tickets go by the rules of the Spanish tax agency. */
+create function private.is_in_spain(settings jsonb) returns boolean language sql immutable as $$
+  select private.country_of(settings) in ('ES', 'IC')
+$$;
+
 /** What people there call the number of a taxpayer; outside of Spain by a word that all of them know. */
 create function private.tax_id_name(settings jsonb) returns text language sql immutable as $$
-  select case when private.country_of(settings) in ('ES', 'IC') then 'NIF' else 'número fiscal' end
+  select case when private.is_in_spain(settings) then 'NIF' else 'número fiscal' end
 $$;
 
 /** What the tax is called. */

@@ -61,8 +61,7 @@ begin
     where (t.local_id, t.codigo_serie, t.ejercicio, t.numero_ticket)
       = (ticket.local_id, ticket.codigo_serie, ticket.ejercicio, ticket.numero_ticket - 1)), '');
   ticket.hash_actual := private.fingerprint(ticket);
-  -- the agency that checks it is Spain's
-  ticket.qr_contenido := case when private.country_of(restaurant.config_fiscal) in ('ES', 'IC') then private.qr_of(ticket) else '' end;
+  ticket.qr_contenido := case when private.is_in_spain(restaurant.config_fiscal) then private.qr_of(ticket) else '' end;
   insert into public.tickets_fiscales select ticket.*;
   return ticket;
 end $$;
