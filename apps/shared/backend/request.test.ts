@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { request } from './request.ts'
+import { callFunction } from './rows.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -54,19 +55,18 @@ test('a read that nobody answers is sent once more beside the first, a write is 
   vi.useFakeTimers()
   const { connection } = page({ signedIn: true })
   const asked: string[] = []
-  vi.stubGlobal('fetch', (_path: string, { method }: { method: string }) => {
-    asked.push(method)
-    return asked.length === 2
-      ? Promise.resolve(Response.json(['from another process']))
-      : new Promise(() => {})
+  vi.stubGlobal('fetch', (path: string) => {
+    asked.push(path)
+    return asked.length === 2 ? Promise.resolve(Response.json('another process')) : new Promise(() => {})
   })
-  const read = request(connection, '/rest/mesas')
+  const [menu, opening] = ['rpc_carta_mesa', 'rpc_abrir_mesa'] as const
+  const read = callFunction(connection, menu)
   await vi.advanceTimersByTimeAsync(4900)
-  expect(asked).toEqual(['GET'])
+  expect(asked).toHaveLength(1)
   await vi.advanceTimersByTimeAsync(200)
-  expect((await read).data).toEqual(['from another process'])
-  void request(connection, '/rest/mesas', { method: 'POST', json: {} })
+  expect((await read).data).toBe('another process')
+  void callFunction(connection, opening)
   await vi.advanceTimersByTimeAsync(14_000)
-  expect(asked).toEqual(['GET', 'GET', 'POST'])
+  expect(asked).toEqual([menu, menu, opening].map(name => `/rest/rpc/${name}`))
   vi.useRealTimers()
 })

@@ -61,6 +61,8 @@ export interface Connection {
 
 export interface Sent {
   method?: string
+  /** It changes nothing, whatever its method. */
+  isRead?: boolean
   headers?: Record<string, string>
   /** The body, as JSON or as it is. */
   json?: unknown
@@ -91,6 +93,7 @@ export async function request(connection: Connection, path: string, sent: Sent =
 
 async function attempt(connection: Connection, path: string, sent: Sent) {
   const { method = 'GET', json, timeout = 15_000, keepalive, wantsFile } = sent
+  const { isRead = method === 'GET' || method === 'HEAD' } = sent
   const body = json === undefined ? sent.body : JSON.stringify(json)
   try {
     const headers = {
@@ -100,7 +103,7 @@ async function attempt(connection: Connection, path: string, sent: Sent) {
     }
     const signal = AbortSignal.timeout(timeout)
     const asked = { method, headers, body, signal, keepalive }
-    const response = await answerTo(connection.settings.backendUrl + path, asked)
+    const response = await (isRead ? readPatiently : fetch)(connection.settings.backendUrl + path, asked)
     hearTime(response.headers.get('date'))
     const answer = { status: response.status, headers: response.headers }
     if (wantsFile && response.ok) return { ...answer, error: null, data: await response.blob() }
@@ -134,9 +137,8 @@ const silence = 5000
  * Of several processes one may hang, with all that it was asked: a read is sent once more beside the first, and whichever is
  * answered first counts. A write waits, as it might be done twice.
  */
-async function answerTo(url: string, asked: RequestInit): Promise<Response> {
+async function readPatiently(url: string, asked: RequestInit): Promise<Response> {
   const first = fetch(url, asked)
-  if (asked.method !== 'GET' && asked.method !== 'HEAD') return first
   let waiting: ReturnType<typeof setTimeout> | undefined
   const isSilent = new Promise<true>(tell => {
     waiting = setTimeout(tell, silence, true)
