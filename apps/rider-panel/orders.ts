@@ -3,7 +3,7 @@ import { takenAtTheDoor } from '../../domain/ways-of-paying.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
-import { liveRows } from '../shared/live-rows.ts'
+import { liveRows } from '../shared/live-rows/index.ts'
 import type { Order } from './order.ts'
 import { page } from './state.ts'
 

@@ -11,7 +11,7 @@ import { printOrders } from '../../shared/dining-room/print-order.ts'
 import { askForPrinters, printsForKitchen } from '../../shared/dining-room/printers.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
-import { liveRows } from '../../shared/live-rows.ts'
+import { liveRows } from '../../shared/live-rows/index.ts'
 import { playChime } from '../chime.ts'
 
 type Unprinted = Pick<

@@ -9,7 +9,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { tables } from '../../shared/dining-room/live.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
-import { liveRows } from '../../shared/live-rows.ts'
+import { liveRows } from '../../shared/live-rows/index.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
 import { now, page, turnToCurrentService } from './state.ts'
 

@@ -7,7 +7,7 @@ import { backendClient } from '../backend/index.ts'
 import { serviceTime } from '../clock.ts'
 import { derived } from '../derived.ts'
 import { redraw } from '../draw.ts'
-import { liveRows } from '../live-rows.ts'
+import { liveRows } from '../live-rows/index.ts'
 import type { Order, Table } from './records.ts'
 import { restaurant } from './restaurant.ts'
 

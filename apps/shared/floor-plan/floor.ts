@@ -13,7 +13,7 @@ import { serviceTime } from '../clock.ts'
 import { redraw } from '../draw.ts'
 import { idempotencyKey } from '../idempotency-key.ts'
 import { once } from '../kit/index.ts'
-import { liveRows } from '../live-rows.ts'
+import { liveRows } from '../live-rows/index.ts'
 import { oneAtATime } from '../one-at-a-time.ts'
 import { showToast } from '../toast.ts'
 

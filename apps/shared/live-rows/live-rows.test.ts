@@ -1,10 +1,10 @@
 /** Live rows against a running service, on which other devices change the same tables. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { Rows } from '../../domain/rows.ts'
-import { aRestaurant, staff } from '../../tests/support/callers.ts'
-import { testService } from '../../tests/support/service.ts'
-import { backendClient, connectBackend } from './backend/index.ts'
-import { liveRows } from './live-rows.ts'
+import type { Rows } from '../../../domain/rows.ts'
+import { aRestaurant, staff } from '../../../tests/support/callers.ts'
+import { testService } from '../../../tests/support/service.ts'
+import { backendClient, connectBackend } from '../backend/index.ts'
+import { liveRows } from './index.ts'
 
 type Table = Rows['mesas']
 
