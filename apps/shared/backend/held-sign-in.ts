@@ -1,7 +1,7 @@
 /** The sign-in that a page holds: its token goes with every request, and is renewed before it runs out. */
 import { deviceWord } from '../device-word.ts'
 import { alone, forget, type KeptSignIn, keep, kept, type SignIn, type User } from './kept-sign-in.ts'
-import { type Answered, type BackendSettings, request, type Sent } from './request.ts'
+import { type Answered, type BackendError, type BackendSettings, request, type Sent } from './request.ts'
 
 export interface Held {
   settings: BackendSettings
@@ -10,7 +10,7 @@ export interface Held {
   signIn: KeptSignIn | null
   timer?: ReturnType<typeof setTimeout>
   /** Goes on at this moment. */
-  renewal?: Promise<Answered<SignIn | null>>
+  renewal?: Promise<BackendError | undefined>
 }
 
 /** Renewed this many seconds before it runs out, so that no request meets the last moment. */
@@ -27,32 +27,23 @@ export function holdKept(settings: BackendSettings, storageKey: string): Held {
 export const tokenOf = ({ signIn, settings }: Held) => signIn?.access_token ?? settings.backendAnonKey
 
 /** Asks what the backend knows of sign-ins, as whoever is signed in. */
-export async function call<Data>(
-  held: Held,
-  path: string,
-  json?: object,
-  more: Sent = {},
-): Promise<Answered<Data>> {
+export async function call<Data>(held: Held, path: string, json?: object, more: Sent = {}) {
   const auth = { accessToken: async () => tokenOf(held), renew: async () => ({ data: null }) }
   const { data, error } = await request({ settings: held.settings, auth }, `/auth/${path}`, {
     method: 'POST',
     json: json && { ...json, device: deviceWord() },
     ...more,
   })
-  return error ? { data: null, error } : { data: data as Data, error: null }
+  return { data, error } as Answered<Data>
 }
 
 /** The same where the answer is a sign-in, which the page holds from then on. */
-export async function enter(
-  held: Held,
-  path: string,
-  body: Record<string, unknown>,
-): Promise<Answered<SignIn>> {
+export async function enter(held: Held, path: string, body: object): Promise<Answered<SignIn>> {
   const { data, error } = await call<Granted>(held, path, body)
-  if (error) return { data: null, error }
+  if (error) return { data, error }
   const signIn = fresh(data)
   hold(held, signIn)
-  return { data: signIn, error: null }
+  return { data: signIn, error }
 }
 
 export function hold(held: Held, signIn: KeptSignIn) {
@@ -78,31 +69,31 @@ function renewIn(held: Held, seconds: number) {
 }
 
 /** Asks for new tokens, once for all who wait, and for all tabs that share the sign-in. */
-export function renew(held: Held): Promise<Answered<SignIn | null>> {
+export async function renew(held: Held): Promise<Answered<SignIn | null>> {
   held.renewal ??= alone(held.storageKey, () => renewNow(held)).finally(() => {
     held.renewal = undefined
   })
-  return held.renewal
+  const error = await held.renewal
+  return error ? { data: null, error } : { data: held.signIn, error: null }
 }
 
-async function renewNow(held: Held): Promise<Answered<SignIn | null>> {
+/** Answers why it could not. Who is signed out by now is no failure. */
+async function renewNow(held: Held): Promise<BackendError | undefined> {
   const { signIn: before, storageKey } = held
-  if (!before) return { data: null, error: null }
-  if (takeOver(held, before)) return { data: held.signIn, error: null }
+  if (!before || takeOver(held, before)) return
   const { refresh_token, copied } = before
   const { data, error } = await call<Granted>(held, 'renew', { refresh_token, copied })
   // meanwhile the person may have signed out, or in as somebody else
-  if (held.signIn !== before) return { data: held.signIn, error: null }
+  if (held.signIn !== before) return
   if (data) {
     hold(held, fresh(data))
   } else if (error.code !== 'signed_out') {
     renewIn(held, 15)
-    return { data: null, error }
+    return error
   } else if (!takeOver(held, before)) {
     if (kept(storageKey)?.refresh_token === refresh_token) forget(storageKey)
     letGo(held)
   }
-  return { data: held.signIn, error: null }
 }
 
 /** Another tab with this key may have renewed the same sign-in already. */
