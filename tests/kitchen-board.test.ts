@@ -1,18 +1,26 @@
 /** The kitchen's board follows what happens in the dining room. */
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
-import { listen, openKitchen, openKitchenPage, sendOrder, stations } from './support/kitchen.ts'
+import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { sizes } from './support/browser.ts'
+import { emptyBoards, listen, openKitchen, openKitchenPage, sendOrder, stations } from './support/kitchen.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 
 startSite()
 
 let page: Page
 beforeAll(async () => {
-  page = await openKitchenPage(browser, service, await openKitchen(service))
+  page = await openKitchenPage(browser, service, await openKitchen(service, 7))
+})
+beforeEach(async () => {
+  await page.setViewportSize(sizes.till)
+  await emptyBoards(service, page)
+  if (await button('Compacto').isVisible()) await press('Compacto')
+  await press('M')
 })
 
 const card = (table: string) => page.getByRole('article', { name: `Comanda ${table}`, exact: true })
-const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const press = (name: string) => button(name).click()
 
 const steak = { nombre: 'Solomillo', estacion_id: stations.grill }
 const salad = { nombre: 'Ensaladilla', estacion_id: stations.cold }
@@ -103,7 +111,7 @@ test('what a lost message would have told is found by the poll', async () => {
 })
 
 test('the board keeps its place while orders come and go before what is in sight', async () => {
-  for (const table of ['5', '6', '5', '6', '5', '6']) await sendOrder(service, table, [steak, salad])
+  for (const table of '56'.repeat(15)) await sendOrder(service, table, [steak, salad])
   const last = card('6').last()
   await last.scrollIntoViewIfNeeded()
   const before = await last.boundingBox()
@@ -126,6 +134,7 @@ test('an order that makes no sense leaves the others on the board, and says at w
     'select id, numero_mesa from mesas',
   )
   const damaged = new Map(tables.map(({ id, numero_mesa }) => [id, damage[numero_mesa]]))
+  for (const table of ['1', '2', '3', '4', '5']) await sendOrder(service, table, [steak])
   await page.route('**/rest/comandas?*', async route => {
     const answer = await route.fetch()
     const orders: { mesa_id: string; items: unknown[] }[] = await answer.json()
@@ -142,6 +151,7 @@ test('an order that makes no sense leaves the others on the board, and says at w
 })
 
 test('a start without a connection says so, and goes on when there is one', async () => {
+  await sendOrder(service, '1', [steak])
   await page.route('**/rest/**', route => route.abort())
   await page.reload()
   await page.getByText('Sin conexión: no se han podido leer los pedidos').waitFor()
@@ -150,6 +160,11 @@ test('a start without a connection says so, and goes on when there is one', asyn
 })
 
 test('a screen whose own clock is days ahead shows the same board', async () => {
+  await sendOrder(service, '1', [steak])
+  onTestFinished(async () => {
+    await page.clock.setSystemTime(Date.now())
+    await page.reload()
+  })
   await page.clock.setSystemTime(Date.now() + 3 * 86_400_000)
   await page.reload()
   await card('1').getByText('SOLOMILLO').waitFor()
@@ -157,7 +172,6 @@ test('a screen whose own clock is days ahead shows the same board', async () => 
 })
 
 test('dishes and notes can be read from two metres, and the width is used for orders', async () => {
-  await sql('update comandas set kds_archivada = true')
   await page.setViewportSize({ width: 1920, height: 1080 })
   const burger = { nombre: 'Hamburguesa', notas: 'Alergia: frutos secos' }
   for (let order = 0; order < 40; order++)
@@ -200,7 +214,8 @@ test('dishes and notes can be read from two metres, and the width is used for or
 })
 
 test('a note stands over the first dish of its order, wherever a column ends', async () => {
-  await sql('update comandas set kds_archivada = true')
+  await press('Columnas')
+  await press('L')
   await sendOrder(service, '1', [steak, salad])
   const noted = await sendOrder(service, '2', [steak, salad])
   await sql(`update comandas set notas_pedido = 'Alergia al marisco' where id = $1::text::uuid`, noted)
@@ -216,8 +231,6 @@ test('a note stands over the first dish of its order, wherever a column ends', a
 })
 
 test('the longest note that a waiter can write is there to its end, in letters of every size', async () => {
-  await sql('update comandas set kds_archivada = true')
-  await page.setViewportSize({ width: 1366, height: 768 })
   const words = 'Sin sal, poco hecho, la salsa aparte y las patatas muy crujientes. '.repeat(5)
   await sendOrder(service, '4', [salad, { ...steak, notas: `${words.slice(0, 284)}ALERGIA A NUECES` }])
   const note = card('4').getByText('NUECES')
@@ -230,19 +243,18 @@ test('the longest note that a waiter can write is there to its end, in letters o
       const board = document.querySelector('.board-window') as Element
       return text.getBoundingClientRect().bottom - board.getBoundingClientRect().bottom
     })
-  for (const layout of ['Compacto', 'Columnas']) {
+  for (const layout of ['Columnas', 'Compacto']) {
     for (const size of ['S', 'M', 'L']) {
       await press(size)
       await expect.poll(hidden, { message: `${layout} ${size}` }).toBeLessThanOrEqual(0)
     }
     await press(layout)
   }
-  await press('M')
 })
 
 test('in narrow columns the number of a table stays whole', async () => {
-  await sql('update comandas set kds_archivada = true')
-  await sql(`update mesas set numero_mesa = '123' where numero_mesa = '3'`)
+  await press('Columnas')
+  await sql(`update mesas set numero_mesa = '123' where numero_mesa = '7'`)
   await sendOrder(service, '123', [steak])
   await page.setViewportSize({ width: 1024, height: 768 })
   const number = card('123').getByRole('heading', { name: '123' })
@@ -252,12 +264,10 @@ test('in narrow columns the number of a table stays whole', async () => {
     await press(size)
     await expect.poll(lines).toBeLessThan(1.5)
   }
-  await press('M')
 })
 
 test('a card stays where it was dragged, and nothing changes places under a hand that rests', async () => {
-  await sql('update comandas set kds_archivada = true')
-  await page.setViewportSize({ width: 1366, height: 768 })
+  await press('Columnas')
   for (const table of ['1', '2', '4', '5']) await sendOrder(service, table, [steak, salad, steak])
   const tables = () => page.getByRole('article').getByRole('heading', { level: 2 }).allInnerTexts()
   await expect.poll(tables).toEqual(['1', '2', '4', '5'])

@@ -1,6 +1,6 @@
 /** Cooks at work on two screens, while waiters and the till change the same orders. */
 import type { Page } from 'playwright-core'
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { BackendClient } from '../apps/shared/backend/index.ts'
 import {
   dish,
@@ -11,7 +11,7 @@ import {
   standingOf,
   stations,
 } from './support/kitchen.ts'
-import { ticketsOf } from './support/paper.ts'
+import { setPaper, ticketsOf } from './support/paper.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { loseNextAnswer } from './support/waiter.ts'
 
@@ -38,13 +38,14 @@ beforeEach(() => emptyBoards(service, page, other))
 test('two screens move the dishes of one order, each its own and one dish together', async () => {
   const order = await sendOrder(service, '1', [dish('Sopa'), dish('Pulpo'), dish('Flan')])
   await Promise.all([row('Sopa').waitFor(), row('Sopa', other).waitFor()])
+  const before = (await printed()).length
   const tap = async (on: Page, dishes: string[]) => {
     for (const name of dishes) await row(name, on).click()
   }
   await Promise.all([tap(page, ['Flan', 'Sopa']), tap(other, ['Flan', 'Pulpo'])])
   await expect.poll(() => standing(order)).toBe('en_cocina: Sopa en_pase, Pulpo en_pase, Flan en_pase')
   await Promise.all([page, other].map(screen => screen.getByText('TODO LISTO').waitFor()))
-  await expect.poll(printed).toHaveLength(3)
+  await expect.poll(async () => (await printed()).length - before).toBe(3)
 
   await press('TODO LISTO')
   await row('Sopa', other).waitFor({ state: 'detached' })
@@ -208,10 +209,9 @@ test('marching a course serves the rest and prints its dishes; a printer without
   await expect.poll(async () => (await printed()).length - before).toBe(3)
   expect(await printed()).toContainEqual(expect.stringMatching(/MESA 6\nPlancha.*1x PULPO.*1x LUBINA/s))
 
-  await fetch(`${service.url}/impresora/cocina`, {
-    method: 'PUT',
-    headers: { 'content-type': 'application/json' },
-    body: '{"paperOut":true}',
+  await setPaper(service, false)
+  onTestFinished(async () => {
+    await setPaper(service, true)
   })
   await row('Pulpo').click()
   await page.getByText('Error ePOS (EPTR_REC_EMPTY): revisa papel/tapa — Pase M6 · Pulpo').waitFor()
@@ -348,4 +348,5 @@ test('the tasks of the kitchen are one list on all of its screens', async () => 
   await task(page).waitFor({ state: 'detached' })
   await press('Hechas')
   await task(page).waitFor()
+  for (const one of [page, other]) await press('KDS', one)
 })
