@@ -1,10 +1,70 @@
 /** Calls of the database's functions: `POST /rest/rpc/<function>` with the arguments by name. */
+import type { FastifyInstance } from 'fastify'
+import { type Caller, standingOf } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
-import type { DatabaseFunction, Table } from './catalogue.ts'
+import { callerOf, type Ground } from '../ground.ts'
+import { boundWriting } from '../strangers.ts'
+import { sendJson } from './answers.ts'
+import { asObject, latest, untilStored } from './asking.ts'
+import type { Catalogue, DatabaseFunction, Table } from './catalogue.ts'
+import { rememberNothingNew } from './nothing-new.ts'
 import { literal, quote } from './sql.ts'
 
+interface Call {
+  fn: DatabaseFunction
+  sql: string
+}
+
+interface Answer {
+  body: string | null
+}
+
+/** Devices ask it every few seconds. */
+const news = 'rpc_novedades'
+
+export async function takeCalls(app: FastifyInstance, ground: Ground, { functions, tables }: Catalogue) {
+  const { db } = ground
+  const remembered = await rememberNothingNew(db)
+  // pages call the same again and again
+  const calls = latest<Call>(500)
+
+  app.post<{ Params: { name: string } }>('/rpc/:name', async (request, reply) => {
+    const args = asObject(request.body ?? {})
+    const names = Object.keys(args)
+    const call = calls(JSON.stringify([request.params.name, names]), () => {
+      const fn = findFunction(functions, request.params.name, names)
+      return { fn, sql: callSql(fn, names, tables.get(fn.returnsRow ?? '')) }
+    })
+    const values = names.length ? [JSON.stringify(args)] : []
+    const caller = await callerOf(request, ground)
+    const count = call.fn.onlyReads ? undefined : boundWriting(caller, values.join().length)
+    const answer = () => ask(caller, call, values)
+    const body = await (call.fn.name === news ? unlessNothingNew(caller, args, answer) : answer())
+    count?.()
+    return sendJson(reply, body ?? 'null')
+  })
+
+  async function ask(caller: Caller, { fn, sql }: Call, values: string[]) {
+    const isSmall = fn.name === news && standingOf(caller) === 'staff'
+    const [{ body }] = fn.onlyReads
+      ? await db.list<Answer>(caller, () => ({ sql, values, prepared: true }), { isSmall })
+      : await untilStored(db, caller, query => query<Answer>(sql, values))
+    return body || null
+  }
+
+  function unlessNothingNew(
+    caller: Caller,
+    args: Record<string, unknown>,
+    ask: () => Promise<string | null>,
+  ) {
+    const question = (given: object) => JSON.stringify([caller.role, caller.claims.session, given])
+    const next = (body: string) => question({ ...args, p_marcas: [JSON.parse(body).marca] })
+    return remembered(String(args.p_local_id), question(args), ask, next)
+  }
+}
+
 /** The function of that name that takes these arguments; some functions exist in several forms. */
-export function findFunction(functions: DatabaseFunction[], name: string, given: string[]) {
+function findFunction(functions: DatabaseFunction[], name: string, given: string[]) {
   const found = functions.find(
     ({ name: known, args }) =>
       known === name &&
@@ -18,7 +78,7 @@ export function findFunction(functions: DatabaseFunction[], name: string, given:
 }
 
 /** The call with these arguments, which come as one JSON object. `table` is the one whose rows it answers with, if any. */
-export function callSql(fn: DatabaseFunction, names: string[], table?: Table) {
+function callSql(fn: DatabaseFunction, names: string[], table?: Table) {
   const given = fn.args.filter(arg => names.includes(arg.name))
   const types = given.map(arg => `${quote(arg.name)} ${arg.type}`).join(', ')
   const from = given.length ? `jsonb_to_record($1::text::jsonb) as _given (${types})` : ''

@@ -1,39 +1,26 @@
 /** Rows and functions of the database over HTTP, after PostgREST's conventions. */
-import { createHash } from 'node:crypto'
-import { promisify } from 'node:util'
-import { brotliCompress, brotliCompressSync, constants, gzip, gzipSync } from 'node:zlib'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
-import { type Caller, type Query, standingOf, type Value } from '../database/index.ts'
+import type { Caller, Value } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
 import { callerOf, type Ground } from '../ground.ts'
-import { boundRows, boundWriting } from '../strangers.ts'
+import { boundRows } from '../strangers.ts'
 import { type Condition, one, readOrder, readSelection, type Search, unreadable } from './address.ts'
-import { callSql, findFunction } from './calls.ts'
-import { type DatabaseFunction, readCatalogue } from './catalogue.ts'
-import { rememberNothingNew } from './nothing-new.ts'
+import { compress, leaveOutKnown, sendJson } from './answers.ts'
+import { asObject, latest, untilStored } from './asking.ts'
+import { takeCalls } from './calls.ts'
+import { readCatalogue } from './catalogue.ts'
 import { Statement } from './sql.ts'
-import {
-  changeSql,
-  countSql,
-  deleteSql,
-  type Found,
-  insertSql,
-  type NewRow,
-  readSql,
-  updateSql,
-} from './statements.ts'
+import { changeSql, countSql, deleteSql, type Found, insertSql, readSql, updateSql } from './statements.ts'
 
 type RowsRequest = FastifyRequest<{ Params: { table: string }; Querystring: Search }>
 
 export default async function rows(app: FastifyInstance, { ground }: { ground: Ground }) {
   const catalogue = await ground.db.withAllRights(readCatalogue)
-  const unlessNothingNew = await rememberNothingNew(ground.db)
   app.addHook('onSend', leaveOutKnown)
   app.addHook('onSend', compress)
 
   // pages ask the same again and again
   const built = latest<{ sql: string; values: Value[] }>(500)
-  const calls = latest<{ fn: DatabaseFunction; sql: string }>(500)
 
   app.addHook('onRequest', async request => {
     // the database's texts hold none, and a statement would end there
@@ -51,20 +38,6 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
       order: readOrder(one(query.order), table),
       limit: one(query.limit),
       offset: one(query.offset),
-    }
-  }
-
-  /** Two changes that wait for each other's rows stop both: the database undoes one of them, which is done again here. */
-  async function untilStored<Answer>(
-    caller: Caller,
-    work: (query: Query) => Promise<Answer>,
-    tries = 3,
-  ): Promise<Answer> {
-    try {
-      return await ground.db.as(caller, work)
-    } catch (error) {
-      if (tries === 1 || (error as { code?: string }).code !== '40P01') throw error
-      return untilStored(caller, work, tries - 1)
     }
   }
 
@@ -130,7 +103,7 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
     if (asked.limit ?? asked.offset)
       throw new RequestError(400, 'PGRST100', 'Un cambio no admite límite de filas.')
     const sql = changeSql(asked.statement, asked.selection, write(asked), { ...asked, returned })
-    const found = await untilStored(caller, async query => {
+    const found = await untilStored(ground.db, caller, async query => {
       const [changed] = await query<Found>(sql, asked.statement.values)
       if (!changed.rows && isOneById(asked.selection.conditions)) throw nothingChanged(request.method)
       if (single && returned) checkSingle(changed)
@@ -142,73 +115,7 @@ export default async function rows(app: FastifyInstance, { ground }: { ground: G
     return reply.status(reply.statusCode === 201 ? 201 : 204).send()
   }
 
-  app.post<{ Params: { name: string } }>('/rpc/:name', async (request, reply) => {
-    const args = asObject(request.body ?? {})
-    const names = Object.keys(args)
-    const { fn, sql } = calls(JSON.stringify([request.params.name, names]), () => {
-      const fn = findFunction(catalogue.functions, request.params.name, names)
-      return { fn, sql: callSql(fn, names, catalogue.tables.get(fn.returnsRow ?? '')) }
-    })
-    const values = names.length ? [JSON.stringify(args)] : []
-    const caller = await callerOf(request, ground)
-    const count = fn.onlyReads ? undefined : boundWriting(caller, values.join().length)
-    const ask = async () => {
-      const [found] = fn.onlyReads
-        ? await ground.db.list<{ body: string | null }>(caller, () => ({ sql, values, prepared: true }), {
-            isSmall: isNews && standingOf(caller) === 'staff',
-          })
-        : await untilStored(caller, query => query<{ body: string | null }>(sql, values))
-      return found.body || null
-    }
-    const isNews = fn.name === 'rpc_novedades'
-    const question = (given: object) => JSON.stringify([caller.role, caller.claims.session, given])
-    const body = isNews
-      ? await unlessNothingNew(String(args.p_local_id), question(args), ask, news =>
-          question({ ...args, p_marcas: [JSON.parse(news).marca] }),
-        )
-      : await ask()
-    count?.()
-    return sendJson(reply, body ?? 'null')
-  })
-}
-
-/** Longer ones are read once, and comparing them would hold up everybody. */
-const longestKnown = 5_000_000
-
-/** Pages read their lists again and again. One that still is as the browser has it stays at home. */
-async function leaveOutKnown(request: FastifyRequest, reply: FastifyReply, body: unknown) {
-  if (request.method !== 'GET' || reply.statusCode !== 200 || typeof body !== 'string') return body
-  if (body.length > longestKnown) return body
-  const mark = `"${createHash('sha1').update(body).digest('base64url')}"`
-  reply.headers({ ETag: mark, 'Cache-Control': 'private, no-cache' })
-  if (request.headers['if-none-match'] !== mark) return body
-  reply.status(304)
-  return null
-}
-
-const longList = 200_000
-
-/** Of two that take the same time, `br` leaves a sixth less. Browsers accept it over https only. */
-const ways = {
-  br: {
-    now: brotliCompressSync,
-    aside: promisify(brotliCompress),
-    options: { params: { [constants.BROTLI_PARAM_QUALITY]: 4, [constants.BROTLI_PARAM_LGWIN]: 18 } },
-  },
-  gzip: { now: gzipSync, aside: promisify(gzip), options: { level: 5 } },
-}
-
-/** Lists shrink to a tenth, which counts on a handset at the far end of the terrace. */
-async function compress(request: FastifyRequest, reply: FastifyReply, body: unknown) {
-  if (typeof body !== 'string' || body.length < 2000) return body
-  reply.header('Vary', 'Accept-Encoding')
-  const accepted = String(request.headers['accept-encoding'])
-  const name = /\bbr\b/.test(accepted) ? 'br' : accepted.includes('gzip') ? 'gzip' : null
-  if (!name) return body
-  reply.header('Content-Encoding', name)
-  const { now, aside, options } = ways[name]
-  // handing a short list to another thread takes longer than the work
-  return body.length < longList ? now(body, options) : aside(body, options)
+  await takeCalls(app, ground, catalogue)
 }
 
 /** How the answer is wanted. */
@@ -222,23 +129,6 @@ function preferences({ headers }: FastifyRequest) {
     merge: prefer.includes('resolution=merge-duplicates'),
     single: !!headers.accept?.includes('application/vnd.pgrst.object+json'),
   }
-}
-
-/** Keeps what was made last, under keys of a reasonable length. */
-function latest<Made>(most: number) {
-  const kept = new Map<string, Made>()
-  return (key: string, make: () => Made) => {
-    const made = kept.get(key) ?? make()
-    kept.delete(key)
-    if (key.length < 2000) kept.set(key, made)
-    if (kept.size > most) kept.delete(kept.keys().next().value as string)
-    return made
-  }
-}
-
-function asObject(given: unknown): NewRow {
-  if (typeof given === 'object' && given !== null && !Array.isArray(given)) return given as NewRow
-  throw new RequestError(400, 'PGRST102', 'Se esperaba un objeto JSON.')
 }
 
 /** `?id=eq.…` and nothing else: the one row that the page holds must be there. */
@@ -279,6 +169,3 @@ const contentRange = ({ rows, total }: Found, offset: number) =>
 
 const send = (reply: FastifyReply, { body }: Found, single: boolean) =>
   sendJson(reply, single ? body.slice(1, -1) : body)
-
-const sendJson = (reply: FastifyReply, body: string) =>
-  reply.header('Content-Type', 'application/json; charset=utf-8').send(body)
