@@ -1,6 +1,6 @@
 /** The restaurant itself: its owner, its settings and the people who work there. */
 import type { Query } from '../server/database/index.ts'
-import { hashOf, isPassword } from '../server/sign-in/passwords.ts'
+import { hashOf, isPassword } from '../server/sign-in/password-hash.ts'
 import { monthsAgo } from './clock.ts'
 import { add, idOf } from './rows.ts'
 

@@ -5,7 +5,7 @@
 import { randomBytes } from 'node:crypto'
 import type { Query } from '../server/database/index.ts'
 import { isOnThisMachine, type Settings } from '../server/settings.ts'
-import { hashOf } from '../server/sign-in/passwords.ts'
+import { hashOf } from '../server/sign-in/password-hash.ts'
 
 export const team = {
   operator: 'operaciones@zantivo.test',

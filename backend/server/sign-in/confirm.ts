@@ -2,7 +2,7 @@
 import type { FastifyInstance } from 'fastify'
 import { type Ground, sourceOf } from '../ground.ts'
 import { sendPage } from './page.ts'
-import { isPassword } from './passwords.ts'
+import { isPassword } from './password-hash.ts'
 import { pageOfOurs } from './return-address.ts'
 
 interface Link {

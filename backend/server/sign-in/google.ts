@@ -1,6 +1,7 @@
 /** Signing in with Google: there, back again, and the code with which the page comes for its sign-in. */
 import type { FastifyInstance } from 'fastify'
 import { type GooglePerson, openGoogle, standInPath } from '../../outside/google.ts'
+import type { Database } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
 import type { Ground } from '../ground.ts'
 import { sendPage } from './page.ts'
@@ -64,7 +65,7 @@ export default async function googleSignIn(app: FastifyInstance, { ground }: { g
       try {
         if (!sent.code) throw new Error('access_denied')
         const person = await google.person({ code: sent.code, nonce: leaving.nonce })
-        back.searchParams.set('code', await codeFor(person, leaving.proof))
+        back.searchParams.set('code', await codeFor(db, person, leaving.proof))
       } catch (error) {
         // without a code the person turned back, which is nobody's fault
         if (sent.code) console.error('[sign-in] Google', error)
@@ -93,47 +94,50 @@ export default async function googleSignIn(app: FastifyInstance, { ground }: { g
     },
   )
 
-  /** Google has checked the address, so the account is confirmed with it. */
-  function codeFor({ email, metadata }: GooglePerson, proof: string) {
-    return db.withAllRights(async query => {
-      const [account] = await query<{ id: string }>(
-        `insert into private.accounts (email, metadata) values ($1, $2::text::jsonb)
-         on conflict (email) do update set metadata = accounts.metadata || excluded.metadata
-         returning id`,
-        [emailOf(email), JSON.stringify(metadata)],
-      )
-      const [{ code }] = await query<{ code: string }>(
-        `select private.new_secret() as code, private.prove_address($1::text::uuid)`,
-        [account.id],
-      )
-      await query(
-        `insert into private.codes (hash, account_id, purpose, expires_at)
-         values (private.hash($1 || ' ' || $2), $3::text::uuid, 'google', now() + interval '5 minutes')`,
-        [code, proof, account.id],
-      )
-      return code
-    })
-  }
+  if (settings.google === 'stand-in') showStandIn(app)
+}
 
-  if (settings.google === 'stand-in') {
-    app.get<{ Querystring: { state: string; email?: string; name?: string } }>(
-      standInPath.replace('/auth', ''),
-      async ({ query: { state, email, name = 'Persona de Prueba' } }, reply) => {
-        if (email)
-          return reply.redirect(
-            `/auth/google/return?${new URLSearchParams({ state, code: JSON.stringify({ email, name }) })}`,
-          )
-        return sendPage(
-          reply,
-          'Cuenta de Google de prueba',
-          `<form>
-            <input type="hidden" name="state" value="${encodeURIComponent(state)}">
-            <label>Correo <input name="email" type="email" required></label>
-            <label>Nombre <input name="name" required></label>
-            <button>Continuar</button>
-          </form>`,
-        )
-      },
+/** Google has checked the address, so the account is confirmed with it. */
+function codeFor(db: Database, { email, metadata }: GooglePerson, proof: string) {
+  return db.withAllRights(async query => {
+    const [account] = await query<{ id: string }>(
+      `insert into private.accounts (email, metadata) values ($1, $2::text::jsonb)
+       on conflict (email) do update set metadata = accounts.metadata || excluded.metadata
+       returning id`,
+      [emailOf(email), JSON.stringify(metadata)],
     )
-  }
+    const [{ code }] = await query<{ code: string }>(
+      `select private.new_secret() as code, private.prove_address($1::text::uuid)`,
+      [account.id],
+    )
+    await query(
+      `insert into private.codes (hash, account_id, purpose, expires_at)
+       values (private.hash($1 || ' ' || $2), $3::text::uuid, 'google', now() + interval '5 minutes')`,
+      [code, proof, account.id],
+    )
+    return code
+  })
+}
+
+/** Google's page, where the service has no account there: anybody may say who they are. */
+function showStandIn(app: FastifyInstance) {
+  app.get<{ Querystring: { state: string; email?: string; name?: string } }>(
+    standInPath.replace('/auth', ''),
+    async ({ query: { state, email, name = 'Persona de Prueba' } }, reply) => {
+      if (email)
+        return reply.redirect(
+          `/auth/google/return?${new URLSearchParams({ state, code: JSON.stringify({ email, name }) })}`,
+        )
+      return sendPage(
+        reply,
+        'Cuenta de Google de prueba',
+        `<form>
+          <input type="hidden" name="state" value="${encodeURIComponent(state)}">
+          <label>Correo <input name="email" type="email" required></label>
+          <label>Nombre <input name="name" required></label>
+          <button>Continuar</button>
+        </form>`,
+      )
+    },
+  )
 }

@@ -1,12 +1,10 @@
 /** Accounts with a password: making one, signing in, changing the password. */
-import { randomBytes, scrypt as scryptWithCallback, timingSafeEqual } from 'node:crypto'
-import { promisify } from 'node:util'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Query } from '../database/index.ts'
-import { takeTurns } from '../database/turns.ts'
 import { RequestError } from '../errors.ts'
 import { callerOf, type Ground, sourceOf } from '../ground.ts'
 import { askToConfirm } from './mailed.ts'
+import { hashOf, isPassword, nobodysHash } from './password-hash.ts'
 import { countTry, deviceOf, emailOf, forgiveTry, isKnownDevice, texts } from './requests.ts'
 import { pageInMail } from './return-address.ts'
 import { type Person, personOf, signedOut, startSignIn } from './sign-ins.ts'
@@ -90,7 +88,6 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
 
   app.get('/user', async request => userOf(await db.withAllRights(query => signedIn(request, query))))
 
-  /** A new password ends the account's other sign-ins, and their devices are strangers' again: whoever knew the old one is out. */
   app.put<{ Body: { password: string } }>('/user', { schema: { body: texts('password') } }, async request => {
     refuseShort(request.body.password)
     // a hash takes its time, and nobody else may ask for one
@@ -100,24 +97,7 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
     const hash = await hashOf(request.body.password, sourceOf(request))
     return db.withAllRights(async query => {
       const person = await signedIn(request, query)
-      if (!person.email) throw signedOut()
-      await query('update private.accounts set password_hash = $2 where id = $1::text::uuid', [
-        person.id,
-        hash,
-      ])
-      await query(`delete from private.codes where account_id = $1::text::uuid and purpose = 'recovery'`, [
-        person.id,
-      ])
-      // whoever forgot the password has tried it, and must not be locked out with the new one
-      await query('select private.forget_tries($1)', [person.email])
-      await query(
-        'delete from private.account_devices where account_id = $1::text::uuid and hash is distinct from private.hash($2)',
-        [person.id, deviceOf(request)],
-      )
-      await query('delete from private.sign_ins where account_id = $1::text::uuid and id <> $2::text::uuid', [
-        person.id,
-        person.session,
-      ])
+      await changePassword(query, person, hash, deviceOf(request))
       return userOf(person)
     })
   })
@@ -130,34 +110,31 @@ export default async function passwords(app: FastifyInstance, { ground }: { grou
   }
 }
 
+/** A new password ends the account's other sign-ins, and their devices are strangers' again: whoever knew the old one is out. */
+async function changePassword(
+  query: Query,
+  { id, email, session }: Person & { session: string },
+  hash: string,
+  device: ReturnType<typeof deviceOf>,
+) {
+  if (!email) throw signedOut()
+  await query('update private.accounts set password_hash = $2 where id = $1::text::uuid', [id, hash])
+  await query(`delete from private.codes where account_id = $1::text::uuid and purpose = 'recovery'`, [id])
+  // whoever forgot the password has tried it, and must not be locked out with the new one
+  await query('select private.forget_tries($1)', [email])
+  await query(
+    'delete from private.account_devices where account_id = $1::text::uuid and hash is distinct from private.hash($2)',
+    [id, device],
+  )
+  await query('delete from private.sign_ins where account_id = $1::text::uuid and id <> $2::text::uuid', [
+    id,
+    session,
+  ])
+}
+
 const userOf = ({ id, email, metadata }: Person): Person => ({ id, email, metadata })
 
 function refuseShort(password: string) {
   if (password.length < 6)
     throw new RequestError(400, 'weak_password', 'La contraseña debe tener al menos 6 caracteres.')
 }
-
-const scrypt = promisify<string, Buffer, number, { N: number; r: number; p: number; maxmem: number }, Buffer>(
-  scryptWithCallback,
-)
-
-/** Some 100 ms and 32 MB for each guess. */
-const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 }
-
-/** The same few threads check the tokens of all requests, and must have one left for that. */
-const turns = takeTurns(2)
-const slowHash = (password: string, salt: Buffer, who?: string, isKnown = false) =>
-  turns.take({ rank: isKnown ? 0 : 1, who }, () => scrypt(password, salt, 32, cost))
-
-export async function hashOf(password: string, who?: string) {
-  const salt = randomBytes(16)
-  return `${salt.toString('base64')}:${(await slowHash(password, salt, who)).toString('base64')}`
-}
-
-/** Whoever `isKnown` waits for no stranger's guesses, from however many places they come. */
-export async function isPassword(typed: string, hash: string, who?: string, isKnown = false) {
-  const [salt, expected] = hash.split(':').map(part => Buffer.from(part, 'base64'))
-  return timingSafeEqual(await slowHash(typed, salt, who, isKnown), expected)
-}
-
-const nobodysHash = hashOf(randomBytes(16).toString('base64'))
