@@ -1,6 +1,6 @@
 /** A waiter takes orders: courses, options, weighed and special dishes; lost answers and other waiters do no harm. */
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import type { OrderLine } from '../domain/orders/order-line.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { agreeTo, cutLine, loseNextAnswer, openRestaurant, openWaiterPage } from './support/waiter.ts'
@@ -10,7 +10,7 @@ startSite()
 let restaurant: string
 let page: Page
 beforeAll(async () => {
-  restaurant = await openRestaurant(service)
+  restaurant = await openRestaurant(service, 10)
   await sql(
     `with choice as (
        insert into modificadores (local_id, nombre, tipo, opciones)
@@ -24,6 +24,11 @@ beforeAll(async () => {
     restaurant,
   )
   page = await openWaiterPage(browser, service, restaurant)
+})
+// each test begins on the map
+beforeEach(async () => {
+  await page.unrouteAll()
+  await page.reload()
 })
 
 interface Stored {
@@ -39,6 +44,16 @@ const ordersAt = (table: string) =>
      where items <> '[]' and mesa_id = (select id from mesas where numero_mesa = $1) order by creado_el`,
     table,
   )
+
+/** Guests at a table have ordered. */
+const order = (table: string, ...dishes: Partial<OrderLine>[]) =>
+  sql(
+    `insert into comandas (local_id, mesa_id, items)
+     select local_id, id, $2::text::jsonb from mesas where numero_mesa = $1`,
+    table,
+    JSON.stringify(dishes),
+  )
+const paella = { nombre: 'Paella', precio_unitario: 30 }
 
 const press = (name: string | RegExp, on = page) =>
   on.getByRole('button', { name, exact: typeof name === 'string' }).click()
@@ -109,7 +124,6 @@ test('an order in two courses: options, a dish by weight, a special one; the sec
   await press('ENVIAR COMANDA')
   await page.getByText('En espera: cocina lo empieza cuando marches el pase 5º').waitFor()
   expect((await ordersAt('1'))[1].items[0].estado_item).toBe('en_espera')
-  await sql(`delete from comandas where items -> 0 ->> 'nombre' = 'Flan'`)
 })
 
 const send = (on = page) => press('ENVIAR COMANDA', on)
@@ -140,12 +154,10 @@ test('an order whose answer was lost is stored once and shown once, also when th
     [9.5, false],
     [9.5, true],
   ])
-  await press('Cerrar')
-  await press('Volver')
 })
 
 test('where the network hardly reaches, the waiter hears that the order is still on its way', async () => {
-  await openTable('2')
+  await openTable('7')
   await press('Añadir Flan')
   await review()
   let reach = () => {}
@@ -157,16 +169,16 @@ test('where the network hardly reaches, the waiter hears that the order is still
     await route.fallback()
   })
   await send()
-  const notice = page.getByText('Mesa 2: poca cobertura, el pedido se sigue enviando')
+  const notice = page.getByText('Mesa 7: poca cobertura, el pedido se sigue enviando')
   await notice.waitFor()
   reach()
   await page.getByText('Pedido enviado a cocina').waitFor()
   expect(await notice.isVisible()).toBe(false)
-  await page.unrouteAll()
 })
 
 test('a tab that holds a cart which another has sent sends only what is new in it', async () => {
-  await openTable('1')
+  await order('8', paella)
+  await openTable('8')
   await press('Añadir Flan')
   const other = await page.context().newPage()
   const session = await page.evaluate(() => {
@@ -176,20 +188,21 @@ test('a tab that holds a cart which another has sent sends only what is new in i
   await other.addInitScript(kept => Object.assign(sessionStorage, JSON.parse(kept)), session)
   await review()
   await send()
-  await expect.poll(() => ordersAt('1')).toHaveLength(2)
+  await expect.poll(() => ordersAt('8')).toHaveLength(2)
   // charged since: the other tab does not see it among the live orders
-  await sql(`update comandas set estado = 'pagada', pagado = true where items -> 0 ->> 'nombre' = 'Flan'`)
+  await sql(`update comandas set estado = 'pagada', pagado = true where items -> 0 ->> 'nombre' = 'Flan'
+    and mesa_id = (select id from mesas where numero_mesa = '8')`)
 
   await other.goto(page.url())
-  await openTable('1', other)
+  await openTable('8', other)
   await press('Añadir Croquetas', other)
   await review(other)
   expect(await agreeTo(other, () => send(other))).toEqual([
     expect.stringContaining('1x Croquetas: no está en cocina'),
   ])
   await send(other)
-  await expect.poll(() => ordersAt('1')).toHaveLength(3)
-  expect((await ordersAt('1'))[2].items).toMatchObject([{ nombre: 'Croquetas', cantidad: 1 }])
+  await expect.poll(() => ordersAt('8')).toHaveLength(3)
+  expect((await ordersAt('8'))[2].items).toMatchObject([{ nombre: 'Croquetas', cantidad: 1 }])
   await other.close()
 })
 
@@ -223,11 +236,7 @@ test('what has changed between a lost answer and the next press is told, and nei
 })
 
 test('two waiters change one order at once, and neither undoes the other', async () => {
-  await sql(
-    `insert into comandas (local_id, mesa_id, items)
-     select local_id, id, '[{"nombre":"Paella","precio_unitario":30},{"nombre":"Flan","precio_unitario":5}]'
-     from mesas where numero_mesa = '3'`,
-  )
+  await order('3', paella, { nombre: 'Flan', precio_unitario: 5 })
   const other = await openWaiterPage(browser, service, restaurant)
   for (const on of [page, other]) {
     await openTable('3', on)
@@ -267,7 +276,6 @@ test('dishes picked for guests whom another waiter has moved are not sent to the
     await on.getByLabel('Selecciona Mesa Libre').selectOption({ label: entry })
     await press('Mover a nueva mesa', on)
   }
-  await page.reload()
   await press(/^4 ocupada/)
   await moveTo('Mesa 5 (libre)', page)
 
@@ -291,7 +299,8 @@ test('dishes picked for guests whom another waiter has moved are not sent to the
 test('what is urgent at one table is not at the next, also when its order fails while the waiter is there', async () => {
   const urgent = page.getByTitle('Marcar la próxima comanda como urgente')
   const isUrgent = async () => (await urgent.getAttribute('aria-pressed')) === 'true'
-  await openTable('1')
+  for (const table of ['9', '10']) await order(table, paella)
+  await openTable('9')
   await press('Añadir Flan')
   await review()
   await urgent.click()
@@ -307,16 +316,16 @@ test('what is urgent at one table is not at the next, also when its order fails 
   await send()
   await press('Cerrar')
   await press('Volver')
-  await openTable('2')
+  await openTable('10')
   await review()
   expect(await isUrgent()).toBe(false)
-  expect(await agreeTo(page, async () => fail())).toEqual([expect.stringContaining('Mesa 1: Error')])
+  expect(await agreeTo(page, async () => fail())).toEqual([expect.stringContaining('Mesa 9: Error')])
   expect(await isUrgent()).toBe(false)
   await page.unrouteAll()
   await press('Cerrar')
   await press('Volver')
 
-  await openTable('1')
+  await openTable('9')
   await review()
   await expect.poll(isUrgent).toBe(true)
 })

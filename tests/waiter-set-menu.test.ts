@@ -1,6 +1,6 @@
 /** Set menus on the waiters' handsets: a table of four, served course by course by two waiters. */
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import type { OrderLine } from '../domain/orders/order-line.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { agreeTo, cutLine, openRestaurant, openWaiterPage } from './support/waiter.ts'
@@ -14,6 +14,8 @@ beforeAll(async () => {
   await sql('select guardar_menu($1::text::jsonb)', JSON.stringify({ ...menu, local_id: restaurant }))
   page = await openWaiterPage(browser, service, restaurant)
 })
+// each test begins on the map
+beforeEach(async () => void (await page.reload()))
 
 const dishes = (...offered: [name: string, supplement?: number][]) =>
   offered.map(([nombre_libre, suplemento = 0]) => ({ nombre_libre, suplemento }))
@@ -140,7 +142,6 @@ test('four menus go out course by course, and every guest gets the own dishes at
 })
 
 test('a course sent past the cart is stored once, though its answer was lost', async () => {
-  await page.reload()
   await openTable(page, '2', { free: true })
   await press(page, 'MENÚS')
   await press(page, /Menú del día/)
@@ -164,7 +165,6 @@ test('a course sent past the cart is stored once, though its answer was lost', a
 })
 
 test('guests who have paid still get the dessert that they had left for later', async () => {
-  await page.reload()
   const later = {
     nombre: 'Para más tarde',
     id: 'later',
