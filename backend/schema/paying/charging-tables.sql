@@ -101,6 +101,8 @@ begin
     cliente_id = coalesce(cliente_id, case when payment.importe > 0 then payment.socio_id end),
     datos_cliente = datos_cliente || private.stamp_of(payment)
   where id = any (orders);
+  -- members who sit at two tables that pay at the same moment: whoever comes second waits, and no deadlock undoes a payment
+  perform from public.clientes where id in (select socio_id from unnest(payments)) order by id for no key update;
   -- each of them earns for itself, as each may be given back
   perform private.credit_spending(earner, payments[place], is_first) from (
     select place, earner, row_number() over (partition by earner order by place) = 1 as is_first
