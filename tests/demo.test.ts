@@ -1,6 +1,6 @@
 /** A visitor tries the service out, on a device that belongs to a restaurant. */
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { browser, service, sql, startSite } from './support/site.ts'
 
 startSite({ settings: { GOOGLE_STAND_IN: '1' } })
@@ -159,7 +159,11 @@ test('with Google only the restaurant is asked for; when the demo is over its ta
   await page.reload()
   await see(page, 'Tu demo ha terminado')
 
-  service.ground.settings.visitorDemos = false
+  const { settings } = service.ground
+  onTestFinished(() => {
+    settings.visitorDemos = true
+  })
+  settings.visitorDemos = false
   await page.reload()
   await see(page, 'La demo no está abierta')
 }, 60_000)

@@ -1,17 +1,15 @@
 /** A set menu that the office changes, renames and deletes while its guests are served from handset, kitchen and till. */
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { openKitchen, openKitchenPage, stations } from './support/kitchen.ts'
 import { openOffice } from './support/office.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
-import { openWaiterPage } from './support/waiter.ts'
+import { openRestaurant, openWaiterPage } from './support/waiter.ts'
 
 startSite()
 
-let restaurant: string
-beforeAll(async () => {
-  restaurant = await openKitchen(service)
+async function offerMenuOfTheDay(restaurant: string) {
   const menu = {
     id: '22222222-2222-4222-8222-222222222222',
     local_id: restaurant,
@@ -29,8 +27,7 @@ beforeAll(async () => {
     ],
   }
   await sql('select guardar_menu($1::text::jsonb)', JSON.stringify(menu))
-  await sql(`select private.set_pin($1::text::uuid, null, '9999')`, restaurant)
-})
+}
 
 const dishes = (...names: string[]) =>
   names.map(nombre_libre => ({ nombre_libre, estacion_id: stations.grill }))
@@ -49,6 +46,9 @@ async function send(waiter: Page) {
 }
 
 test('guests go on to their last dessert and pay what they were told', async () => {
+  const restaurant = await openKitchen(service)
+  await offerMenuOfTheDay(restaurant)
+  await sql(`select private.set_pin($1::text::uuid, null, '9999')`, restaurant)
   const [waiter, kitchen, till, office] = await Promise.all([
     openWaiterPage(browser, service, restaurant),
     openKitchenPage(browser, service, restaurant),
@@ -97,12 +97,15 @@ test('guests go on to their last dessert and pay what they were told', async () 
   await till.getByText('✓ Dulces enviado a cocina').waitFor()
   await till.getByText('35.00€').first().waitFor()
   const names = await sql(
-    `select distinct line ->> 'menu_nombre' as name from comandas, jsonb_array_elements(items) line`,
+    `select distinct line ->> 'menu_nombre' as name from comandas, jsonb_array_elements(items) line
+    where local_id = $1::text::uuid`,
+    restaurant,
   )
   expect(names).toEqual([{ name: 'MENU: Menú del día' }])
 })
 
 test('a dish keeps the options that were wished, though the office has changed their list', async () => {
+  const restaurant = await openRestaurant(service)
   const menu = {
     id: '33333333-3333-4333-8333-333333333333',
     local_id: restaurant,
@@ -145,6 +148,7 @@ test('a dish keeps the options that were wished, though the office has changed t
 })
 
 test('whoever has a dish in the cart that has run out is asked before the kitchen gets it', async () => {
+  const restaurant = await openRestaurant(service)
   await sql(
     `insert into productos (local_id, nombre, precio_base) values ($1::text::uuid, 'Bacalao', 18)`,
     restaurant,

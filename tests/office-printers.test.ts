@@ -1,6 +1,6 @@
 /** The printers and the kitchen's stations are set up in the back office while the restaurant is at work. */
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { dish, openKitchen, openKitchenPage, sendOrder } from './support/kitchen.ts'
 import { formGone, openAsOwner, openOffice } from './support/office.ts'
 import { setPaper, ticketsOf } from './support/paper.ts'
@@ -14,9 +14,29 @@ let office: Page
 beforeAll(async () => {
   id = await openKitchen(service)
   await sql(`select private.set_pin($1::text::uuid, null, '9999')`, id)
-  await sql(`update locales set config_impresoras = '{"ticket_design": {"name": "Casa Paca"}}'`)
   office = await openOffice({ service, browser }, '#printers', { id })
 })
+
+/** Only the design of the tickets is set. */
+beforeEach(async () => {
+  await sql(`update locales set config_impresoras = '{"ticket_design": {"name": "Casa Paca"}}'`)
+  await sql('delete from comandas')
+  await office.goto('about:blank')
+  await office.goto(`${service.url}/admin-panel/index#printers`)
+})
+
+/** Tills that stay open would go on printing. */
+afterEach(async () => {
+  await office.unrouteAll()
+  const others = browser.contexts().filter(context => context !== office.context())
+  await Promise.all(others.map(context => context.close()))
+})
+
+const setKitchenPrinter = (kitchen = '/impresora/cocina') =>
+  sql(
+    `update locales set config_impresoras = config_impresoras || jsonb_build_object('kitchen', $1::text, 'kitchen_epos', true)`,
+    kitchen,
+  )
 
 const ticketsWith = async (words: string) =>
   (await ticketsOf(service)).filter(({ text }) => text.includes(words))
@@ -55,7 +75,6 @@ test('a printer is tried before it is saved, says why nothing comes out, and ope
   await till.getByText('Configuración de impresoras actualizada').waitFor()
   await sendOrder(service, '1', [dish('Gazpacho')])
   await expect.poll(() => ticketsWith('Gazpacho')).toHaveLength(1)
-  await till.context().close()
 })
 
 test('a printer out of reach leads to its certificate, one without address to the browser’s dialog', async () => {
@@ -111,17 +130,13 @@ test('a ticket waits for whoever reads what Chrome asks; after a no, the page sa
   await bar.getByRole('button', { name: 'Enviado' }).click()
   await bar.getByText('permite «Acceso a la red local»').waitFor()
   expect(await office.getByRole('dialog').count()).toBe(0)
-  await office.unrouteAll()
 
   const till = await openTill(browser, service, id)
   await playNetworkPermission(till, 'denied', async () => false)
-  await sql(`update locales set config_impresoras = config_impresoras || '{"kitchen": "192.168.7.7"}'`)
+  await setKitchenPrinter('192.168.7.7')
   await till.getByText('Configuración de impresoras actualizada').waitFor()
   await sendOrder(service, '6', [dish('Pulpo')])
   await till.getByText('permite «Acceso a la red local»').waitFor()
-  await till.context().close()
-  await sql(`delete from comandas where items::text like '%Pulpo%'`)
-  await sql(`update locales set config_impresoras = config_impresoras || '{"kitchen": "/impresora/cocina"}'`)
 })
 
 test('a printer to which no ticket goes is not called active', async () => {
@@ -155,6 +170,7 @@ test('a printer to which no ticket goes is not called active', async () => {
 })
 
 test('what did not come out is listed and printed again from here, once, though a till is at it too', async () => {
+  await setKitchenPrinter()
   await setPaper(service, false)
   const till = await openTill(browser, service, id)
   // a table that has only been opened is no failure
@@ -179,6 +195,9 @@ test('what did not come out is listed and printed again from here, once, though 
 })
 
 test('a new station gets its dishes on open screens and on its printer; once deleted, others do', async () => {
+  await setKitchenPrinter()
+  // which prints what waiters send
+  await openTill(browser, service, id)
   const cook = await openKitchenPage(browser, service, id)
   const [{ category }] = await sql<{ category: string }>(
     `insert into categorias (local_id, nombre) values ($1::text::uuid, 'Postres') returning id as category`,
@@ -244,7 +263,6 @@ test('tills are added once by name, and an open one prints on the printer that i
 })
 
 test('the design shows on the sample, and its name and data are the restaurant’s', async () => {
-  await office.goto(`${service.url}/admin-panel/index#printers`)
   // with the master PIN the tax id is only read
   await office.getByText('Solo lo cambia el dueño, con su cuenta.').waitFor()
   await expect.poll(() => office.getByLabel('CIF / NIF').isEditable()).toBe(false)

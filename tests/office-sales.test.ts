@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Rows } from '../domain/rows.ts'
 import { callFunction, staff } from './support/callers.ts'
 import { newRestaurant, openOffice } from './support/office.ts'
@@ -13,10 +13,10 @@ startSite()
 
 let id: string
 let office: Page
-beforeAll(async () => {
+beforeEach(async () => {
   id = await newRestaurant(service)
   await sql(`update locales set nif_fiscal = 'B12345678', zona_horaria = 'Europe/Madrid',
-    config_impresoras = '{"bar": "/impresora/barra", "bar_epos": true}'`)
+    config_impresoras = '{"bar": "/impresora/barra", "bar_epos": true}' where id = '${id}'`)
   const sold = await sell('Marta Ruiz', 'Paella', 22)
   await sql(`update pagos set creado_el = now() - interval '7 days' where comanda_id = '${sold}'`)
   for (let more = 0; more < 21; more++) await sell('Otro', 'Caña', 2)
@@ -27,6 +27,7 @@ beforeAll(async () => {
     select local_id, id, 'Barra', 'Carla', cerrado_el, cerrado_el, 22, -3.5 from till`)
   office = await openOffice({ service, browser }, '#dashboard', { id })
 })
+afterEach(() => office?.context().close())
 
 async function sell(nombre: string, dish: string, price: number) {
   const { db } = service.ground
@@ -48,6 +49,8 @@ async function sell(nombre: string, dish: string, price: number) {
   })
   return comanda.id
 }
+
+const openDrawer = () => sql(`insert into apertura_caja (local_id, fondo_caja) values ('${id}', 100)`)
 
 test('a sale of last week is found by its dish, and its ticket comes out once more', async () => {
   const history = office.locator('#dash-history')
@@ -98,7 +101,7 @@ test('a closing shows the tickets behind it; a number finds its ticket', async (
   await closings.getByLabel('Buscar ticket por su número').fill('0009')
   await closings.getByText('Resultados (1)').waitFor()
   // the restaurant sells on, and what somebody reads stays open
-  await sql(`insert into apertura_caja (local_id, fondo_caja) values ('${id}', 100)`)
+  await openDrawer()
   await sell('Otro', 'Caña', 2)
   await office.getByText('44.00€').first().waitFor()
   await closings.getByRole('button', { name: 'Marta Ruiz' }).click()
@@ -107,7 +110,7 @@ test('a closing shows the tickets behind it; a number finds its ticket', async (
 
 test('a customer of two years ago is found at once, and lists are up to date when one comes back to them', async () => {
   const history = office.locator('#dash-history')
-  await office.getByRole('dialog').getByRole('button', { name: 'Cerrar' }).click()
+  await openDrawer()
   const old = await sell('Rosa Lejana', 'Flan', 6)
   await sql(`update pagos set creado_el = now() - interval '700 days' where comanda_id = '${old}'`)
   await history.getByRole('button', { name: 'Todo', exact: true }).click()

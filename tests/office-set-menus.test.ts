@@ -1,4 +1,5 @@
 /** Set menus in the back office: built, ordered at once, and changed by several people while guests are at them. */
+import { randomUUID } from 'node:crypto'
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { openOffice } from './support/office.ts'
@@ -21,6 +22,32 @@ beforeAll(async () => {
   office = await openOffice({ service, browser }, '#menu/menus', { id: restaurant })
   waiter = await openWaiterPage(browser, service, restaurant)
 })
+
+/** Nothing else is offered: two starters, which count for each other, and two dishes of the card. */
+async function offerMenus(...names: string[]) {
+  await sql('delete from menus')
+  const ofTheCard = await sql(`select id as producto_id, nombre as nombre_libre from productos
+    where nombre in ('Solomillo', 'Pulpo') order by nombre desc`)
+  for (const nombre of names) {
+    const menu = {
+      id: randomUUID(),
+      local_id: restaurant,
+      nombre,
+      precio_base: 14.5,
+      incluye_bebida: false,
+      reglas_oro: [{ pase: 'Primeros', recargo: 0 }],
+      menu_pases: [
+        {
+          nombre: 'Primeros',
+          menu_items: [{ nombre_libre: 'Sopa' }, { nombre_libre: 'Ensalada', suplemento: 1.25 }],
+        },
+        { nombre: 'Segundos', menu_items: ofTheCard },
+      ],
+    }
+    await sql('select guardar_menu($1::text::jsonb)', JSON.stringify(menu))
+  }
+  await office.reload()
+}
 
 const press = (on: Page, name: string | RegExp) =>
   on.getByRole('button', { name, exact: typeof name === 'string' }).click()
@@ -61,7 +88,19 @@ async function sendMenu() {
   await waiter.getByText('Pedido enviado a cocina').waitFor()
 }
 
+async function orderStarters(table: RegExp) {
+  await press(waiter, table)
+  await press(waiter, 'ABRIR MESA')
+  await press(waiter, 'MENÚS')
+  await press(waiter, /Menú del día/)
+  await waiter.getByText('x2 +0€').click()
+  await press(waiter, 'Añadir Ensalada')
+  await press(waiter, 'Añadir Sopa')
+  await sendMenu()
+}
+
 test('a menu is built from nothing, stored once though its answer was lost, and a waiter orders it', async () => {
+  await offerMenus()
   await office.getByText('No se han configurado menús dinámicos aún.').waitFor()
   await press(office, 'Nuevo Menu Especial')
   await office.getByLabel('Nombre del Menu').fill('Día')
@@ -95,14 +134,7 @@ test('a menu is built from nothing, stored once though its answer was lost, and 
     '14.5 Menú del día | Primeros: Sopa, Ensalada +1.25 | Segundos: Solomillo, Pulpo',
   ])
 
-  await press(waiter, /^1 /)
-  await press(waiter, 'ABRIR MESA')
-  await press(waiter, 'MENÚS')
-  await press(waiter, /Menú del día/)
-  await waiter.getByText('x2 +0€').click()
-  await press(waiter, 'Añadir Ensalada')
-  await press(waiter, 'Añadir Sopa')
-  await sendMenu()
+  await orderStarters(/^1 /)
   expect(await lastOrder()).toEqual([
     ['Primeros', 'Ensalada', 15.75],
     ['Primeros', 'Sopa', 0],
@@ -110,7 +142,10 @@ test('a menu is built from nothing, stored once though its answer was lost, and 
 })
 
 test('guests finish the menu that they have begun, while the office changes it', async () => {
-  await press(waiter, /^1 /)
+  await offerMenus('Menú del día')
+  await waiter.reload()
+  await orderStarters(/^2 /)
+  await press(waiter, /^2 /)
   await press(waiter, 'Completar')
   const steak = waiter.getByRole('button', { name: 'Añadir Solomillo' })
   await steak.waitFor()
@@ -145,16 +180,17 @@ test('guests finish the menu that they have begun, while the office changes it',
 })
 
 test('two people change one menu: both keep theirs, and are asked where it is the same', async () => {
+  await offerMenus('Menú del día')
   const colleague = await openOffice({ service, browser }, '#menu/menus', { id: restaurant })
   for (const page of [office, colleague]) await press(page, 'Configurar')
   await office.getByLabel('Precio Base').fill('16')
   await office.getByLabel('Suplemento de Pulpo').fill('3')
   await save(office)
-  await course(colleague, 'Entrantes').getByRole('button', { name: 'Quitar Sopa' }).click()
-  await course(colleague, 'Entrantes').getByRole('button', { name: 'Añadir Plato a este Pase' }).click()
-  await course(colleague, 'Entrantes').getByLabel('Nombre del plato').nth(1).fill('Gazpacho')
+  await course(colleague, 'Primeros').getByRole('button', { name: 'Quitar Sopa' }).click()
+  await course(colleague, 'Primeros').getByRole('button', { name: 'Añadir Plato a este Pase' }).click()
+  await course(colleague, 'Primeros').getByLabel('Nombre del plato').nth(1).fill('Gazpacho')
   await save(colleague)
-  const both = 'Menú del día | Entrantes: Ensalada +1.25, Gazpacho | Principales: Pulpo +3, Merluza'
+  const both = 'Menú del día | Primeros: Ensalada +1.25, Gazpacho | Segundos: Solomillo, Pulpo +3'
   expect(await stored()).toEqual([`16 ${both}`])
 
   for (const page of [office, colleague]) await page.reload()
@@ -170,8 +206,8 @@ test('two people change one menu: both keep theirs, and are asked where it is th
 
 test('the owner says whether a drink is included, and lets guests choose their dessert later', async () => {
   const hasDrink = async () => (await sql('select incluye_bebida from menus'))[0].incluye_bebida
+  await offerMenus('Menú del día')
   expect(await hasDrink()).toBe(false)
-  await office.reload()
   await press(office, 'Configurar')
   await press(office, 'Añadir Pase')
   await course(office, 'Pase 3').getByLabel('Nombre del pase').fill('Postres')
@@ -183,6 +219,7 @@ test('the owner says whether a drink is included, and lets guests choose their d
 })
 
 test('a copy has everything that the menu has', async () => {
+  await offerMenus('Menú del día')
   await sql(
     `update menus set solo_camarero = true, descripcion = 'Con pan', incluye_bebida = false,
        franjas_horarias = '[{"tipo": "recurrente", "dias": [1], "inicio": "13:00", "fin": "16:00"}]'`,
@@ -204,6 +241,7 @@ test('a copy has everything that the menu has', async () => {
 })
 
 test('a menu that is moved stands in its new place at once, and goes back when that is refused', async () => {
+  await offerMenus('Mediodía', 'Noche')
   const names = () => office.getByRole('heading', { level: 2 }).allInnerTexts()
   let refuse = () => {}
   const refusal = new Promise<void>(resolve => {
@@ -213,8 +251,8 @@ test('a menu that is moved stands in its new place at once, and goes back when t
     await refusal
     await route.abort()
   })
-  await office.getByLabel('Mover Menú del día (Copia) con las flechas').press('ArrowLeft')
-  await expect.poll(names).toEqual(['Menú del día (Copia)', 'Menú del día'])
+  await office.getByLabel('Mover Noche con las flechas').press('ArrowLeft')
+  await expect.poll(names).toEqual(['Noche', 'Mediodía'])
   refuse()
-  await expect.poll(names).toEqual(['Menú del día', 'Menú del día (Copia)'])
+  await expect.poll(names).toEqual(['Mediodía', 'Noche'])
 })

@@ -25,7 +25,7 @@ const documents = () =>
 const choose = (name: string, mimeType: string, buffer: Buffer) =>
   office.getByLabel('SUBIR FOTO O PDF').setInputFiles({ name, mimeType, buffer })
 
-test('a photo becomes an expense, its products a catalogue; the next document is dearer', async () => {
+test('a photo becomes an expense, its products a catalogue; what is dearer on the next one is accepted, or goes with it', async () => {
   const photo = await office.screenshot({ type: 'jpeg' })
   // the line is gone for a moment; the photo is not
   await office.route('**/functions/read-expense', route => route.abort(), { times: 1 })
@@ -63,9 +63,8 @@ test('a photo becomes an expense, its products a catalogue; the next document is
   await office.getByText('⚠️ 1 producto(s) con subida de precio detectada').waitFor()
   await office.getByText('🔎 1 producto(s) pendientes de revisar').waitFor()
   expect(await documents()).toMatchObject([{}, { numero_factura: null, media_type: 'application/pdf' }])
-})
 
-test('the rise is accepted, and a doubtful name settled', async () => {
+  // the rise is accepted, and a doubtful name settled
   await office.getByRole('link', { name: 'Ver catálogo' }).click()
   await office.getByRole('button', { name: 'Con alerta' }).click()
   const tomatoes = office.getByRole('row').filter({ has: office.getByRole('rowheader') })
@@ -78,9 +77,8 @@ test('the rise is accepted, and a doubtful name settled', async () => {
   await office.getByRole('button', { name: 'Aceite de oliva virgen extra' }).click()
   await office.getByRole('dialog').getByRole('button', { name: 'Aceite de oliva virgen' }).click()
   await office.getByText('Sin pendientes. Todo el catálogo está al día.').waitFor()
-})
 
-test('a rise goes with the document that told of it', async () => {
+  // a rise goes with the document that told of it
   await sql(
     'update productos_catalogo set variacion_pendiente_revision = true where ultima_variacion_pct = 10',
   )
