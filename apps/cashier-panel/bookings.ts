@@ -15,7 +15,7 @@ export let pendingBookings = 0
 /** Where the till stands. */
 const today = () => momentOf(new Date(serviceTime())).date
 
-/** Those of today and later. Without an answer the old number stands. */
+/** Unconfirmed bookings from today on. Without an answer the old number stands. */
 export const countPendingBookings = oneAtATime(async () => {
   const { count } = await backendClient
     .from('reservas')

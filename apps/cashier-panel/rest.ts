@@ -30,7 +30,7 @@ export { openSettings } from './settings/index.ts'
 export { selectMesa } from './table/open.ts'
 export { tablePanel } from './table/panel.ts'
 
-/** What was there when the page was opened is no news. */
+/** Begins after the first load: what was there by then is no news. */
 export function startWork() {
   _loadDeliveryChannelsAndZones()
   for (const follow of [settleQuickAdd, readBillAgain]) afterLoading(follow)

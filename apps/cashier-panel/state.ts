@@ -1,5 +1,5 @@
 /**
- * What the rooms of the till share. Everything is drawn from here and from shared/dining-room; what only one screen or dialog
+ * State that the rooms of the till share. Everything is drawn from here and from shared/dining-room; what only one screen or dialog
  * remembers stands in its own file.
  */
 

@@ -1,4 +1,4 @@
-/** What the other pages of the restaurant say to the tills, and whether this one hears them. */
+/** Messages from the restaurant's other pages to the tills, and whether this one hears them. */
 import { backendClient } from '../shared/backend/index.ts'
 import { orders } from '../shared/dining-room/live.ts'
 import { restaurant } from '../shared/dining-room/restaurant.ts'

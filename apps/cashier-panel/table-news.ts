@@ -1,4 +1,4 @@
-/** What others say about the open table. */
+/** Messages from other devices about the open table. */
 import { tableLabel } from '../../domain/tables.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { joinTable, type TableMessages } from '../shared/dining-room/sync.ts'

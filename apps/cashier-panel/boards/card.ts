@@ -92,7 +92,7 @@ function pickUp(moment: string) {
   </b>`
 }
 
-/** It draws the eye, while what is to be read or pressed keeps still. */
+/** A pulsing dot draws the eye, while what is to be read or pressed keeps still. */
 const beat = html`<span class="size-2 animate-pulse rounded-full bg-current"></span>`
 
 const badge = (

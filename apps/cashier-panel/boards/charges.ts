@@ -1,4 +1,4 @@
-/** What makes up the amount of an order: its products, and what was added or taken off. */
+/** The amount of an order, line by line: its products, and what was added or taken off. */
 import { roundMoney } from '../../../domain/money.ts'
 import { balanceOf } from '../../../domain/orders/balance.ts'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'

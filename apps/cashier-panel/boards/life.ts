@@ -41,7 +41,7 @@ const backwards: Steps = { listo: 'en_cocina', en_cocina: 'abierta' }
 export const stateAfter = ({ estado }: Standing) => forwards[estado]
 export const stateBefore = ({ estado }: Standing) => backwards[estado]
 
-/** What ends the work of kitchen or rider; nothing while they are at it. */
+/** The step that ends the work of kitchen or rider; null while they are at it. */
 export type Handover = 'send' | 'charge' | 'confirm' | 'close'
 
 export function handoverOf(order: Standing): Handover | null {

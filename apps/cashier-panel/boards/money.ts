@@ -51,7 +51,7 @@ export async function _confirmRiderCash(id: string) {
   if (method === 'Efectivo') openDrawerForCash()
 }
 
-/** Answers the orders whose money is there. */
+/** Asks which orders the rider has paid in. */
 const askForMoney = (order: Order, method: string) =>
   openDialog<Order[]>(close => {
     const rider = order.datos_cliente.repartidor_nombre

@@ -41,7 +41,7 @@ export async function _advanceTakeawayOrder(id: string) {
   if (order && (!isForAnotherDay(order) || (await isWantedEarly(order)))) return move(id, stateAfter(order))
 }
 
-/** It goes to the kitchen by itself, when its time has come. */
+/** An order for another day goes to the kitchen by itself on that day. */
 const isForAnotherDay = ({ estado, datos_cliente: { hora_recogida: agreed } }: Order) =>
   estado !== 'en_cocina' && !!agreed?.includes('T') && agreed.slice(0, 10) > wallClock().date
 

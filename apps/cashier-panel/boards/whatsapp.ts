@@ -1,4 +1,4 @@
-/** What the customer is told on WhatsApp when the order is ready. */
+/** The WhatsApp message to a customer whose order is ready. */
 import { lineAmount, quantityOf } from '../../../domain/orders/prices.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import type { Order } from '../../shared/dining-room/records.ts'

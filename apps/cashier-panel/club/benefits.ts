@@ -14,7 +14,7 @@ type Wanted = Pick<
   'p_tipo' | 'p_importe' | 'p_producto_id' | 'p_tarjeta_id'
 >
 
-/** Answers whether it was given, and tells it in the words of `done`. */
+/** Gives the benefit and tells it in the words of `done`; false when refused. */
 export const spend = (wanted: Wanted, done: string) =>
   once('club benefit', async () => {
     const member = memberHere()

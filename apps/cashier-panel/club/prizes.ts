@@ -1,4 +1,4 @@
-/** What a member can have for points and full stamp cards. */
+/** The prizes that a member can have for points and full stamp cards. */
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
@@ -18,7 +18,7 @@ interface Offer {
   sign: string
   name: string
   price: string
-  /** What stands on its button instead, when the member cannot have it. */
+  /** The button's words when the member cannot have the prize. */
   lacks?: string
   button: string
   take: () => unknown

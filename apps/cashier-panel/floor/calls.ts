@@ -34,7 +34,7 @@ function dismiss(id: string) {
   redraw()
 }
 
-/** They go with their call, whoever has answered it. */
+/** A notice goes with its call, whoever has answered it. */
 export const callNotices = () => {
   const calling = [...announced.keys()]
     .flatMap(id => tables.get(id) ?? [])

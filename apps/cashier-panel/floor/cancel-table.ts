@@ -9,7 +9,6 @@ import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { tellOthers } from '../../shared/dining-room/sync.ts'
 import { patiently } from '../../shared/toast.ts'
 
-/** Answers why nothing was cancelled. */
 export async function cancelTable(table: Table, bill: TableBill) {
   const { data: cancelled, error } = await patiently(cancelOrders(table, bill))
   if (error) return error

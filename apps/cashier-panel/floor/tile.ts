@@ -10,7 +10,7 @@ import { icon } from '../../shared/icon.ts'
 import { withRest } from '../later.ts'
 import { page } from '../state.ts'
 
-/** All that the tile shows: while it stays the same, so does the tile. */
+/** A tile is drawn again only when some of this has changed. */
 export const tileNow = (table: Table) => ({
   ...tileOf(table, liveOrdersOf(table), currency(), serviceTime()),
   isOpen: table.id === page.tableId,

@@ -60,7 +60,7 @@ export async function giveCard({ phrase, phone }: CardSale, { card, payment }: R
   }))
 }
 
-/** Answers its public address. */
+/** Returns the picture's public address. */
 async function storePicture(card: GiftCard, phrase: string) {
   const { drawCard } = await import('./picture.ts')
   const files = backendClient.storage.from('regalos')

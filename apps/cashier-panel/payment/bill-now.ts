@@ -1,4 +1,4 @@
-/** What a checkout comes to by now: other devices may have changed the table since it was put on the screen. */
+/** The amount of a checkout by now: other devices may have changed the table since it was put on the screen. */
 import { roundMoney } from '../../../domain/money.ts'
 import { type BillLine, billLines, linesToPay, pickedNow } from '../../../domain/orders/bill-lines.ts'
 import { priceOfLines } from '../../../domain/orders/diner-bill.ts'
@@ -38,7 +38,7 @@ export function someLines(bill: TableBill, lines: BillLine[]) {
   }
 }
 
-/** All that the table owes, less a discount in per cent and with a tip. */
+/** The whole bill of a table, less a discount in per cent and with a tip. */
 export function wholeBill({ comandas, pendiente }: TableBill, discount: number, tip: number) {
   const { decimals } = currency()
   const off = roundMoney((pendiente * discount) / 100, decimals)

@@ -1,5 +1,5 @@
 /**
- * What every till knows of the cards on the terminal: which table is being charged there, and what was paid though nobody
+ * Card charges on the terminal, as every till knows them: which table is being charged there, and what was paid though nobody
  * owed it any more, such as a bill that was settled in cash after all. The guest gets that back.
  */
 import { html } from 'lit-html'
@@ -27,7 +27,7 @@ let close: (() => void) | undefined
 
 export const undecidedAt = (tableId: string) => undecided.find(({ mesa_id }) => mesa_id === tableId)
 
-/** What is to be given back is told again whenever the page is opened, until somebody has done it. */
+/** Money to be given back is told again whenever the page is opened, until somebody has done it. */
 export function followCardCharges() {
   backendClient
     .channel('card-charges')
@@ -101,7 +101,7 @@ function row(charge: Charge) {
   </li>`
 }
 
-/** What was paid from a phone has its payment's name at Stripe. */
+/** A payment from a phone is named as it is at Stripe. */
 const howPaid = ({ autorizacion, transaccion }: Charge) =>
   transaccion?.startsWith('pi_') ? ` · Stripe ${transaccion}` : autorizacion ? ` · Auth: ${autorizacion}` : ''
 

@@ -1,4 +1,4 @@
-/** What the keys of the cash calculator do with the typed amount. */
+/** The keys of the cash calculator: each turns the typed amount into the next one. */
 import { roundMoney } from '../../../domain/money.ts'
 import { typedNumber } from '../../../domain/typed-number.ts'
 

@@ -1,4 +1,4 @@
-/** What a guest is about to pay at a table, as it stands on the screen. */
+/** A checkout: what a guest is about to pay at a table, as it stands on the screen. */
 import { tableLabel } from '../../../domain/tables.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 
@@ -8,7 +8,7 @@ export interface Checkout {
   seating: string | null
   /** The member of the club whom the cashier sees: who earns with the payment. */
   member?: string
-  /** What the guest hands over, tip included. */
+  /** Handed over by the guest, tip included. */
   amount: number
   pays: WholeBill | PickedLines | OnePart
 }
@@ -54,7 +54,7 @@ export interface CardSale {
 /** An order that is picked up or delivered; no table has to do with it. */
 export interface OutsideOrder {
   table: null
-  /** What the customer hands over, tip included. */
+  /** Handed over by the customer, tip included. */
   amount: number
   /** "Para Llevar · Marta" */
   title: string
@@ -62,7 +62,7 @@ export interface OutsideOrder {
     kind: 'order'
     /** Its id; null until it is stored. */
     order: string | null
-    /** What is still to be stored of it, together with the payment. */
+    /** The part still to be stored, together with the payment. */
     save: null | { p_pedido: { urgente?: boolean }; p_clave: string }
     /** Under which it was typed at this till (takeaway/entry.ts). */
     entry: string | null

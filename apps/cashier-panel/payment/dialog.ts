@@ -1,4 +1,4 @@
-/** What lies over the page while a guest pays. */
+/** The dialog in which a guest pays. */
 import { html, nothing } from 'lit-html'
 import { wayOfPaying } from '../../../domain/ways-of-paying.ts'
 import { formatPrice } from '../../shared/currency.ts'

@@ -32,7 +32,7 @@ export function showRunning(spot: string) {
   return running !== undefined
 }
 
-/** What has no answer yet comes first, also a card that another till has put on the terminal. */
+/** A payment without an answer comes first, also a card that another till has put on the terminal. */
 function runningAt(checkout: AnyCheckout) {
   const running = paymentAt(spotOf(checkout))
   const elsewhere = checkout.table && undecidedAt(checkout.table.id)

@@ -37,7 +37,7 @@ export async function chargeOrder({ checkout, method, key, code }: PaymentOf<Out
   return { data: data && { order: data }, error }
 }
 
-/** What is to be paid for an order, with what is agreed at the checkout. */
+/** The amount due for an order, with the discount and tip agreed at the checkout. */
 export const dueFor = (order: Owing, discount = 0, tip = 0) =>
   roundMoney(balanceOf(order).owed * (1 - discount / 100) + tip, currency().decimals)
 

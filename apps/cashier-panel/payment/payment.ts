@@ -33,7 +33,7 @@ export interface Payment {
   registered: Registered | { order: Rows['comandas'] } | null
 }
 
-/** What is told to whoever charges it. */
+/** The part of a payment that charging needs. */
 export type PaymentOf<Kind extends AnyCheckout> = Pick<Payment, 'method' | 'key' | 'code'> & {
   checkout: Kind
 }
@@ -46,5 +46,5 @@ export interface Registered {
   card?: Rows['tarjetas_regalo']
 }
 
-/** What the terminal says of an accepted card. */
+/** The terminal's answer for an accepted card. */
 type CardReceipt = Pick<AnswerOf<'mypos-payment'>, 'authCode' | 'transactionId' | 'simulated'>

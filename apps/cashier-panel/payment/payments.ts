@@ -80,18 +80,18 @@ function goTo(payment: Payment, step: Payment['step']) {
   keep()
 }
 
-/** It is over, or the cashier has left it before anything was charged. */
+/** The payment is over, or the cashier has left it before anything was charged. */
 export function forget(payment: Payment) {
   if (paymentAt(placeIn(payment)) === payment) payments.delete(placeIn(payment))
   keep()
 }
 
-/** What was given up is on its way again. */
+/** A payment that was given up is on its way again. */
 export function takeUp(payment: Payment) {
   payments.set(placeIn(payment), payment)
 }
 
-/** After a refusal: a new charge, under a name of its own. */
+/** After a refusal: a new charge, under an idempotency key of its own. */
 export function startAgain(payment: Payment, onTerminal: boolean) {
   Object.assign(payment, { key: idempotencyKey(), onTerminal })
 }
@@ -107,7 +107,7 @@ async function charge(
   return payment.onTerminal ? chargeCard(payment, checkout) : register({ ...payment, checkout })
 }
 
-/** Answers whether the payment is registered now. When it is not, it says why, and can be tried again. */
+/** Charges and registers the payment, with retries under one key. False when it was refused: its notice says why. */
 export async function pay(payment: Payment) {
   const began = Date.now()
   payment.notice = ''

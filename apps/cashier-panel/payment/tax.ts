@@ -1,4 +1,4 @@
-/** What a guest pays, as it stands on the ticket: without the restaurant's tax, and the tax. A tip is no sale. */
+/** The amount as it stands on the ticket: without the restaurant's tax, and the tax. A tip is no sale. */
 import { html } from 'lit-html'
 import { roundMoney } from '../../../domain/money.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'

@@ -18,7 +18,7 @@ const missingSince = ({ id, sin_papel_desde }: Failed) => `${id} ${sin_papel_des
 let box: HTMLElement | undefined
 let shown = 0
 
-/** They lie over everything else, also over a dialog that was open before. */
+/** Failures lie over everything else, also over a dialog that was open before. */
 export const showPrintFailures = () => afterDrawing(draw)
 
 function draw() {
@@ -39,7 +39,7 @@ function draw() {
   render(failed.length ? banner(failed) : nothing, box)
 }
 
-/** Whoever has a dialog open finishes that first: until then nothing here can be tapped, and a line is enough. */
+/** An open dialog is finished first: until then nothing here can be tapped, and a line is enough. */
 const banner = (failed: Failed[]) => html`
   <section class="grid gap-3 p-4" role="alert">
     <h2 class="flex items-center gap-3 text-sm font-bold tracking-wide">

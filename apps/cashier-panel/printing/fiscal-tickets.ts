@@ -25,7 +25,7 @@ interface Sale {
   idempotencyKey?: string | null
 }
 
-/** Answers with the ticket, or null when there is none; the person has been told why. */
+/** Issues the fiscal ticket of a sale. Null when there is none: the person has been told why. */
 export async function _emitirTicketFiscal({ items, comandasIds, mesaId, tipoVenta = 'Mesa', ...sale }: Sale) {
   const sold = items.filter(isOwed)
   if (!sold.length) return null

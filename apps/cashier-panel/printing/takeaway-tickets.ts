@@ -1,4 +1,4 @@
-/** What is printed with an order that is taken along or delivered. */
+/** The papers that are printed with an order that is taken along or delivered. */
 import { letterheadOf } from '../../../domain/tickets/letterhead.ts'
 import {
   type Bag,

@@ -1,4 +1,4 @@
-/** What is set up once for this till: its name, and the printer of its receipts. */
+/** Set up once for this till: its name, and the printer of its receipts. */
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { serviceTime } from '../../shared/clock.ts'

@@ -1,6 +1,6 @@
 /**
- * The orders of which the kitchen's paper lacks something. Every page of a till prints them: from their news at once, and by a look
- * now and then what came while no till was open, or whose till has died.
+ * Orders of which the kitchen's paper lacks something. Every page of a till prints them: from their news at once, and by polling
+ * those that came while no till was open, or whose till has died.
  */
 import { groupBy } from '../../../domain/group-by.ts'
 import type { Rows } from '../../../domain/rows.ts'
@@ -34,9 +34,9 @@ const gatheredFor = 150
 /** A till that has not reached the printers lately, as one at home, lets the others go first. */
 const lastFor = 5000
 const minute = 60_000
-/** What is older has long been cooked, or was told by word of mouth: a person decides. */
+/** Older orders have long been cooked, or were told by word of mouth: a person decides. */
 const printedFor = 30 * minute
-/** What has failed is told until somebody has seen to it, at least in the same service. */
+/** A failure is told until somebody has seen to it, at least in the same service. */
 const toldFor = 12 * 60 * minute
 
 const isSince = ({ sin_papel_desde }: Unprinted, age: number) =>
@@ -64,7 +64,7 @@ const unprinted = liveRows<'comandas', Unprinted>('comandas', {
   changed: redraw,
 })
 
-/** Those of which a person has to know: they have failed, or have waited for a till for too long. */
+/** Orders of which a person has to know: they have failed, or have waited for a till for too long. */
 export const failedOrders = () =>
   printsForKitchen()
     ? unprinted.all().filter(order => order.ultimo_error_impresion || !isSince(order, printedFor))
@@ -109,7 +109,7 @@ function printSoon() {
   )
 }
 
-/** What is new at one table goes out together. */
+/** New orders of one table are printed together. */
 function printDue() {
   // while stations or products have not been read, their tickets would be left out
   if (!cardIsRead()) return

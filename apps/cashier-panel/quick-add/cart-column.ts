@@ -100,7 +100,7 @@ function group({ title, holds }: (typeof groups)[number]) {
 }
 
 interface RowLook {
-  /** What is taken along has no courses. */
+  /** False for an order that is taken along: it has no courses. */
   byCourse?: boolean
   /** Draws the dishes of a set menu. */
   dishes?: (menu: MenuLine) => unknown

@@ -1,5 +1,5 @@
 /**
- * What has been picked at the till and not yet sent, also after the page was loaded anew: a cart for the guests of each
+ * The carts: what has been picked at the till and not yet sent, also after a reload. One for the guests of each
  * table, and one for each order that is being taken for outside.
  */
 import type { MenuHeader } from '../../../domain/set-menus/index.ts'
@@ -14,10 +14,10 @@ import { selectedTable } from '../table-at-hand.ts'
 export interface TableCart extends Cart {
   /** Or the id under which an order for outside is taken. */
   tableId: string
-  /** It is picked up or delivered: no table has to do with it. */
+  /** The order is picked up or delivered: no table has to do with it. */
   isOutside?: boolean
   diners: number
-  /** One that these guests had before: it tells where they sit by now. */
+  /** An order that these guests had before: it tells where they sit by now. */
   order?: string
   /** The course that new lines go to: 1, 2 or 3. */
   course: number
@@ -46,7 +46,7 @@ export function startCart({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_a
   carts.set(id, cart)
 }
 
-/** What is picked from now on is for an order that is picked up or delivered. */
+/** Products picked from now on are for an order that is picked up or delivered. */
 export function startOutsideCart(id: string) {
   cart = carts.get(id) ?? { ...cartFor(id), isOutside: true }
   carts.set(id, cart)
@@ -77,7 +77,7 @@ export function putMenu(menu: MenuHeader) {
   redraw()
 }
 
-/** What has been picked for the guests who sit at a table now. */
+/** Lines picked for the guests who sit at a table now. */
 export function linesFor(tableId: string) {
   const seating = tables.get(tableId)?.sesion_actual_id ?? null
   const begun = carts.get(tableId)

@@ -1,4 +1,4 @@
-/** What can be picked: the categories, and the products or set menus of one of them. It fills the cart at hand. */
+/** The menu to pick from: the categories, and the products or set menus of one of them. A tap fills the cart at hand. */
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { keyed } from 'lit-html/directives/keyed.js'
@@ -16,7 +16,7 @@ import { cart, menusInCart } from './cart.ts'
 import { quickAddProduct } from './lines.ts'
 import { ofMenu } from './turns.ts'
 
-/** What is shown; null for the first category, and for none of its sub-categories. */
+/** The category on the screen; null for the first one, and for none of its sub-categories. */
 const shown = { category: null as string | null, subcategory: null as string | null }
 
 export function selectQuickCategory(id: string | null) {
@@ -151,7 +151,7 @@ function subcategoryTile({ id, nombre }: Category) {
   </button>`
 }
 
-/** Those of another hour come last: guests who sat down in time still get theirs at the till. */
+/** Set menus of another hour come last: guests who sat down in time still get theirs at the till. */
 function setMenus(menus: SetMenu[]) {
   const offered = offeredMenus()
   const others = menus.filter(menu => !offered.includes(menu))

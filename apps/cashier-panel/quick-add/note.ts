@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { longText, newForm, openDialog } from '../../shared/kit/index.ts'
 
-/** Answers the note, an empty one to take it away, and nothing when the person leaves it. */
+/** The note as typed: an empty one takes it away, and none comes when the person leaves. */
 export function askNote(name: string, before = '') {
   const form = newForm('dish-note', { note: before })
   return openDialog<string>(close => ({

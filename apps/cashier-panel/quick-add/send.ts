@@ -24,7 +24,7 @@ import { cart, carts, emptyCart, moveCart, type TableCart } from './cart.ts'
 import { _resolveMesaPaxForInsert } from './diners.ts'
 import { closeSheet, isSheetOpen } from './sheet.ts'
 
-/** Answers whether the kitchen has all of it. What it has not stays in the cart. */
+/** Sends the cart; true when the kitchen has all of it. The rest stays in the cart. */
 export async function confirmQuickAdd() {
   // the cashier may serve another table before there is an answer
   const sent = cart

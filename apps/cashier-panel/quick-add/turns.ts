@@ -15,7 +15,7 @@ export function turnTo(side: 'menu' | 'order') {
   redraw()
 }
 
-/** What belongs to the menu alone, or to the order. */
+/** Classes for what belongs to the menu alone, or to the order. */
 export const ofMenu = () => (isOrdersTurn ? 'max-md:hidden' : '')
 export const ofOrder = () => (isOrdersTurn ? '' : 'max-md:hidden')
 

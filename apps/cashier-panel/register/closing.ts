@@ -248,7 +248,7 @@ async function guardarCierreCaja(closing: Closing, close: () => void) {
   void showClosing(data, () => printClosing(data))
 }
 
-/** What came in meanwhile is looked at again; guests who have sat down are served first. */
+/** After a refusal the till is read again, for late sales; guests who have sat down are served first. */
 async function explain(closing: Closing, reason: string, close: () => void) {
   closing.refusal = `Error al guardar el cierre: ${reason}`
   const { data: till } = await backendClient.rpc('rpc_resumen_caja', {

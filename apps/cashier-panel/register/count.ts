@@ -16,7 +16,7 @@ export const counted = () =>
 export const newCount = (typed: string) => ({
   chosen: null as number | null,
   typed,
-  /** What stands there is an earlier count: the first digit takes its place. */
+  /** The typed number is of an earlier count: the first digit takes its place. */
   isEarlier: true,
 })
 type Count = ReturnType<typeof newCount>

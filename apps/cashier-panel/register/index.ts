@@ -1,4 +1,4 @@
-/** What the buttons of the till's bars do with the register. */
+/** The register, as the buttons in the till's bars open it. */
 import { openCierreCajaModal } from './closing.ts'
 import { openAperturaModal } from './opening.ts'
 import { cashSession } from './session.ts'

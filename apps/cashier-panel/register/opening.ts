@@ -41,7 +41,7 @@ interface Entries {
 }
 
 const count = newCount('0')
-/** It keeps who opened last on this page. */
+/** The form keeps who opened last on this page. */
 let form: Form<Entries> | undefined
 let terminals: string[] | undefined
 let isOpen = false
@@ -107,7 +107,7 @@ const dialog = (form: Form<Entries>, close: () => void) => ({
 
 // ---------------------------------------------------------------- the opening
 
-/** Answers whether a register is open now, by this till or by another one. */
+/** Opens the register; true when one is open now, by this till or by another one. */
 async function confirmarAperturaCaja({ cajero, terminal, principal }: Entries) {
   nameTerminal(terminal)
   await _syncTerminalToBackend()

@@ -1,4 +1,4 @@
-/** What was counted beside what should be there. */
+/** The result: the counted money beside what should be there. */
 import { html, nothing } from 'lit-html'
 import { otherWays } from '../../../domain/countries.ts'
 import { sumMoney } from '../../../domain/money.ts'

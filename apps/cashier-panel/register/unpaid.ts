@@ -1,4 +1,4 @@
-/** What keeps the last register from being closed: the way back to charge it, or to cancel all of it. */
+/** Unpaid bills keep the last register from being closed: the way back to charge them, or to cancel them all. */
 import { html, nothing } from 'lit-html'
 import { tableLabel } from '../../../domain/tables.ts'
 import type { Unpaid, UnpaidOrder, UnpaidTable } from '../../../domain/till.ts'

@@ -1,4 +1,4 @@
-/** What the cashier does with a booking: each step shows at once, and goes back if it is refused. */
+/** Steps of a booking at the till: optimistic updates, each shown at once and taken back if it is refused. */
 import { confirmDelete } from '../../shared/kit/index.ts'
 import { siteAddress } from '../../shared/site-address.ts'
 import { showToast } from '../../shared/toast.ts'
@@ -22,7 +22,7 @@ async function turn(id: string, estado: string, seen = shownDay().get(id)?.estad
   return done
 }
 
-/** It names the booking, which the menu has covered. */
+/** The question names the booking, which the menu has covered. */
 const asking = (question: string, sign: string, yes: string, estado: string) => async (id: string) => {
   const booking = shownDay().get(id)
   const whose = booking ? `\n${booking.hora.slice(0, 5)} · ${booking.nombre_cliente || 'Sin nombre'}` : ''

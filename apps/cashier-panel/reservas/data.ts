@@ -1,4 +1,4 @@
-/** What the booking screen reads and follows: the restaurant, its tables, and the bookings of the days that are looked at. */
+/** Data of the booking screen, read and followed: the restaurant, its tables, and the bookings of the days that are looked at. */
 import { serviceAt } from '../../../domain/booking-day.ts'
 import { isOff, offStates } from '../../../domain/bookings.ts'
 import { daysAfter, monthsAfter } from '../../../domain/calendar.ts'

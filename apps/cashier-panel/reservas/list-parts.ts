@@ -1,4 +1,4 @@
-/** What the lists of bookings have in common. */
+/** Parts that the lists of bookings share. */
 import { html, nothing } from 'lit-html'
 import { fold } from '../../../domain/fold.ts'
 import { isInPhone } from '../../shared/customer-search.ts'

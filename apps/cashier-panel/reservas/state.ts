@@ -1,4 +1,4 @@
-/** What the booking screen remembers. The bookings themselves are in data.ts, the open form has its own state. */
+/** State of the booking screen. The bookings themselves are in data.ts, the open form has its own state. */
 import { type Service, serviceAt } from '../../../domain/booking-day.ts'
 import { momentOf } from '../../../domain/wall-clock.ts'
 import type { WeekHours } from '../../../domain/week-hours.ts'
@@ -10,7 +10,7 @@ export const page = {
   start: 'loading' as 'loading' | 'none' | 'running',
   /** As guests read it. */
   name: 'Zantivo',
-  /** That of the device until the restaurant's own is known. */
+  /** The device's time zone until the restaurant's own is known. */
   timeZone: undefined as string | undefined,
   /** When the restaurant is open. */
   hours: {} as WeekHours,
@@ -43,7 +43,7 @@ export const now = () => momentOf(new Date(serviceTime()), page.timeZone)
 
 const filterKey = 'reservas_filter'
 
-/** Those chosen on this device, else the one that is on now. */
+/** The services chosen on this device, else the one that is on now. */
 export function recallServices() {
   const kept = localStorage.getItem(filterKey)
   const current = serviceAt(now().time)

@@ -31,7 +31,7 @@ export async function _cashierShowIncompleteMenusPopup(unfinished: UnfinishedMen
   if (chosen) _cashierResumeIncompleteMenu(chosen)
 }
 
-/** What it is completed with is sent at once. */
+/** Dishes that complete a set menu are sent at once. */
 export const _cashierResumeIncompleteMenu = (menuId: string) => quickAddMenu(menuId, true)
 
 /** For the console: shows what the search finds for a table, the open one when none is named. */

@@ -1,4 +1,4 @@
-/** What is set for this till, and what its restaurant offers for now. */
+/** Settings of this till, and what its restaurant offers for now. */
 import { html } from 'lit-html'
 import { icon } from '../../shared/icon.ts'
 import { openDialog } from '../../shared/kit/index.ts'

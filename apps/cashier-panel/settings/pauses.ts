@@ -10,9 +10,9 @@ import { redraw } from '../../shared/draw.ts'
 export const known = {
   /** Null until they have been read. */
   pauses: null as ServicePauses | null,
-  /** What customers cannot use anyway, as the office has switched it off. */
+  /** Services that the office has switched off: customers cannot use them anyway. */
   off: { delivery: false, llevar: false, reservas: false },
-  /** Why they could not be read. */
+  /** Why the pauses could not be read. */
   failure: '',
 }
 

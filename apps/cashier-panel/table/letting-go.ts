@@ -1,4 +1,4 @@
-/** Whoever charges all that a table owes lets its guests go: the cashier hears before what would be left behind. */
+/** Charging all that a table owes lets its guests go: the cashier hears before what would be left behind. */
 import { leftBehind } from '../../../domain/orders/still-to-come.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { readBill } from '../../shared/dining-room/free-table.ts'

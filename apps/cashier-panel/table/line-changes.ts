@@ -1,4 +1,4 @@
-/** What the cashier changes in the lines of a bill. A line is found again by what it is: other devices change it too. */
+/** Changes that the cashier makes to the lines of a bill. A line is found again by what it is: other devices change it too. */
 import { html } from 'lit-html'
 import { isDish } from '../../../domain/orders/readers.ts'
 import { type SeenLine, seeLine } from '../../../domain/orders/seen-line.ts'

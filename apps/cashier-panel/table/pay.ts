@@ -68,7 +68,7 @@ const paidSummary = ({ pagado, pendiente }: TableBill) => html`
 
 // ---------------------------------------------------------------- buttons
 
-/** What stands on the screen is handed on, and is what the payment registers. A gift may be for guests who owe nothing yet. */
+/** The payment registers the amount on the screen, which is handed on. A gift may be for guests who owe nothing yet. */
 async function pay(open: (checkout: Checkout) => unknown, { orNothing = false } = {}) {
   const table = selectedTable()
   const bill = visit?.bill

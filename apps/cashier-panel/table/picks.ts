@@ -1,4 +1,4 @@
-/** What the cashier has picked on the bill, to be charged or deleted apart from the rest. */
+/** Lines that the cashier has picked on the bill, to be charged or deleted apart from the rest. */
 import { billLines } from '../../../domain/orders/bill-lines.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { currency } from '../../shared/currency.ts'
@@ -51,7 +51,7 @@ export function pick(index: number, units: number) {
   tell()
 }
 
-/** Those that were held already come first. */
+/** Units that were held already come first. */
 function hold({ key }: BillRow, units: number, places: number[]) {
   const before = picked.get(key) ?? []
   const isHeld = (place: number) => before.includes(place)
@@ -65,7 +65,7 @@ function tell() {
   redraw()
 }
 
-/** What is no longer there is not picked, and the cashier hears of it: the amount on the screen has changed. */
+/** Lines that are gone are no longer picked, and the cashier hears of it: the amount on the screen has changed. */
 function letGo(before: TableBill | null, now: TableBill) {
   if (!picked.size) return
   if (!before || before.sesion_id !== now.sesion_id || now.division) return clearPicks()
@@ -83,6 +83,6 @@ function letGo(before: TableBill | null, now: TableBill) {
 }
 onBill(letGo)
 
-/** What was paid or given away meanwhile still stands there. */
+/** Units that were paid or given away meanwhile still stand on the bill. */
 const unitsNamed = (name: string, bill: TableBill) =>
   billLines(bill.comandas).filter(line => line.name === name).length

@@ -6,10 +6,10 @@ import { noteOf, optionNames } from '../../../domain/orders/readers.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 
 export interface BillRow {
-  /** What it is, wherever it stands: a row is known again when the bill has changed. */
+  /** Names what the row is, wherever it stands: it is known again when the bill has changed. */
   key: string
   line: BillLine
-  /** One for each unit, and the places at which they stand in the whole bill: other screens name them by these. */
+  /** A line for each unit, and the places at which they stand in the whole bill: other screens name them by these. */
   units: BillLine[]
   places: number[]
   amount: number
@@ -17,7 +17,7 @@ export interface BillRow {
   note: string
 }
 
-/** What tells a unit from others of the same order. Its state in the kitchen does not. */
+/** The key tells a unit from others of the same order. Its state in the kitchen is no part of it. */
 function keyOf({ kind, name, dishes, units, amount, paid, method, orderIds, seen }: BillLine) {
   const line = seen?.line
   // a set menu stays the same one when its next course comes

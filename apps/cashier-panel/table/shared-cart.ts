@@ -1,4 +1,4 @@
-/** What diners have put together on their phones and not sent yet: the cashier can send it for them. */
+/** The diners' shared cart, put together on their phones and not sent yet: the cashier can send it for them. */
 import { html, nothing } from 'lit-html'
 import { unsentDishes } from '../../../domain/orders/still-to-come.ts'
 import { backendClient } from '../../shared/backend/index.ts'

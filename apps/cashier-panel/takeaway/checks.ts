@@ -1,4 +1,4 @@
-/** What an order still lacks before it can be sent. */
+/** Validation: what an order still lacks before it can be sent. */
 import { shortOfMinimum } from '../../../domain/delivery.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { amountIn } from '../../shared/kit/index.ts'
@@ -22,7 +22,7 @@ export function requiredOf(entry: Entry): Partial<Record<keyof Typed, string>> {
   }
 }
 
-/** Whoever hung up and calls again later has an hour that was good then. */
+/** An hour that was good when the customer called may be over when they call again. */
 function isOver({ order, form }: Entry) {
   const wanted = pickUpTime(form.values)
   const { date, time } = wallClock(-5)

@@ -1,4 +1,4 @@
-/** Who calls, where the order goes, and when. */
+/** The customer: who calls, where the order goes, and when. */
 import { html, nothing } from 'lit-html'
 import { shortOfFree, shortOfMinimum } from '../../../domain/delivery.ts'
 import { addressField } from '../../shared/addresses/index.ts'
@@ -88,7 +88,7 @@ const searched = (entry: Entry, name: keyof typeof fields) => html`
     ${search.field === name && search.found.length ? results(entry) : nothing}
   </div>`
 
-/** Whoever types on in another field has not found the customer. */
+/** Typing in another field closes the list of found customers. */
 function leaveSearch({ target }: Event) {
   const at = (target as Element).closest<HTMLElement>('[data-search]')?.dataset.search
   if (search.found.length && at !== search.field) clearSearch()

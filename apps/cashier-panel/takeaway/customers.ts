@@ -23,7 +23,7 @@ export function clearSearch() {
   redraw()
 }
 
-/** Shortly after the last letter. The list stands under the field in which somebody types. */
+/** Debounced: reads shortly after the last letter. The list stands under the field in which somebody types. */
 export function searchCustomers(field: keyof Typed, typed: string) {
   clearTimeout(waiting)
   const words = typed.trim()
@@ -96,7 +96,7 @@ async function readLastOrder(entry: Entry, id: string) {
   redraw()
 }
 
-/** What the customer had last time and could have again. */
+/** Products of the customer's last order that can be had again. */
 export const usualOf = ({ client }: Entry) => orderedAgain(lastOrders.get(client?.id ?? '') ?? [])
 
 export function orderTheUsual(entry: Entry) {
@@ -111,7 +111,7 @@ export function _clearClubMember(entry: Entry) {
 
 // ---------------------------------------------------------------- keeping them
 
-/** Whoever gives a name is known the next time. An order never waits long for it. */
+/** A customer who gives a name is known the next time. The timeout keeps the order from waiting for it. */
 export const saveCustomer = (entry: Entry) =>
   Promise.race([store(entry), new Promise(resolve => setTimeout(resolve, 2000))])
 

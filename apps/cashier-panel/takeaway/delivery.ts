@@ -13,7 +13,7 @@ export type Channel = Rows['canales_reparto']
 export const delivery = {
   /** The oldest first. One that is switched off takes no new orders, and keeps those it has. */
   channels: [] as Channel[],
-  /** Those that are switched on, in the order in which they count, the same as on the web. */
+  /** The zones that are switched on, in the order in which they count, the same as on the web. */
   zones: [] as DeliveryZone[],
   point: null as Point | null,
   timeZone: undefined as string | undefined,
@@ -39,7 +39,7 @@ export const _loadDeliveryChannelsAndZones = oneAtATime(async () => {
   redraw()
 })
 
-/** What the clock on the restaurant's wall said then. */
+/** The time on the restaurant's wall clock at that moment. */
 export const wallClockAt = (moment: string | number) => momentOf(new Date(moment), delivery.timeZone)
 
 /** And what it says so many minutes from now. */

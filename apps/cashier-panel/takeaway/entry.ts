@@ -41,7 +41,7 @@ export interface Entry {
   channel: string | null
   /** Chosen from the list. */
   zone: string | null
-  /** What the street means on the map. */
+  /** The street's place on the map. */
   place: Place | null
   /** The known customer. */
   client: Pick<Rows['clientes'], 'id' | 'nombre' | 'telefono' | 'email'> | null
@@ -49,11 +49,11 @@ export interface Entry {
   paysRider: string
   /** The stored order that is changed, as it was read. */
   order: StoredOrder | null
-  /** Under this name it is stored once, however often it is sent. */
+  /** The idempotency key: the order is stored once, however often it is sent. */
   key: string
-  /** It is on its way. When no answer comes it may be stored all the same, and is asked for until there is one. */
+  /** Set while the order is on its way. Without an answer it may be stored all the same, so it is retried until there is one. */
   sending: null | { asked: unknown; isUnanswered: boolean }
-  /** What the "Urgente" button said when the order was put aside; the one on the screen has none. */
+  /** The "Urgente" button's mark when the order was put aside; the one on the screen has none. */
   urgent?: boolean
 }
 
@@ -96,7 +96,7 @@ export function labelOf(entry: Entry) {
   return nombre.trim() || codigo.trim() || telefono.trim() || (dish ? nameOf(dish) : entry.type)
 }
 
-/** It is stored, or not wanted any more. */
+/** Forgets an order that is stored, or not wanted any more. */
 export function dropEntry(entry: Entry) {
   if (entries.includes(entry)) entries.splice(entries.indexOf(entry), 1)
   const cart = carts.get(entry.id)

@@ -1,4 +1,4 @@
-/** What an order costs as it has been typed, and where it goes. The database works out the same. */
+/** The cost of an order as it has been typed, and where it goes. The database works out the same. */
 
 import { deliveryFee, distanceKm, findZoneForDistance, isFree, zoneFor } from '../../../domain/delivery.ts'
 import { roundMoney, sumMoney } from '../../../domain/money.ts'
@@ -28,7 +28,7 @@ export function channelOf({ channel, order }: Pick<Entry, 'channel' | 'order'>) 
 
 export type Asked = 'codigo' | 'nombre' | 'telefono' | 'email' | 'direccion'
 
-/** What is asked of the customer: all but the code, unless the channel says otherwise. */
+/** Fields that the customer is asked for: all but the code, unless the channel says otherwise. */
 export const isAsked = (entry: Entry, field: Asked) =>
   channelOf(entry)?.campos_requeridos?.includes(field) ?? field !== 'codigo'
 
@@ -60,7 +60,7 @@ export function isTooFar(entry: Entry) {
   return km !== null && delivery.zones.length > 0 && !findZoneForDistance(km, delivery.zones)
 }
 
-/** What a stored order costs to deliver where no zone tells: the postcodes' fee, or that of a zone which is gone. */
+/** The delivery fee of a stored order where no zone tells: the postcodes' fee, or that of a zone which is gone. */
 const agreedFee = (entry: Entry) =>
   hasAddress(entry) &&
   entry.order?.tipo === 'Domicilio' &&
@@ -91,7 +91,7 @@ export function figuresOf(entry: Entry) {
 
 // ---------------------------------------------------------------- at the door
 
-/** What was agreed for a stored order still holds. */
+/** The way of paying agreed for a stored order still holds. */
 export const waysAtTheDoor = ({ order, paysRider }: Entry) => [
   ...new Set([...takenAtTheDoor(restaurant.services), ...(order ? [paysRider] : [])]),
 ]
@@ -101,7 +101,7 @@ export function wayAtTheDoor(entry: Entry) {
   return ways.includes(entry.paysRider) ? entry.paysRider : ways[0]
 }
 
-/** What the note that the customer has named leaves over; below zero, what it lacks. Null when there is nothing to reckon. */
+/** Change from the note that the customer has named; below zero, what it lacks. Null when there is nothing to reckon. */
 export function changeFor(entry: Entry) {
   const owed = figuresOf(entry).total - paidFor(entry)
   const given = wayOfPaying(wayAtTheDoor(entry)) === 'cash' ? amountIn(entry.form.values.paga_con) : 0

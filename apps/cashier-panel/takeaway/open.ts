@@ -97,7 +97,7 @@ function draw() {
   return ''
 }
 
-/** What has been typed waits for the next time. */
+/** An unfinished order waits for the next time. */
 export function closeTakeawayWizard() {
   leaveShown()
   close?.()

@@ -1,4 +1,4 @@
-/** What has been picked, what it comes to, and how it is sent. */
+/** The order: what has been picked, what it comes to, and how it is sent. */
 
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'

@@ -12,7 +12,7 @@ import { type Entry, linesOf, type Typed } from './entry.ts'
 import { channelOf, figuresOf, hasAddress, isOfPlatform, kmTo, wayAtTheDoor } from './figures.ts'
 
 interface Sent {
-  /** It goes to the kitchen with its payment. */
+  /** The order goes to the kitchen with its payment. */
   isPaidFirst?: boolean
   urgent?: boolean
 }

@@ -25,7 +25,7 @@ interface Sale {
   type: string
   form: Form<Extras>
   amount: () => number
-  /** What of it is a tip: no sale, and without tax. */
+  /** The tip in the amount: no sale, and without tax. */
   tip: () => number
   checkout: () => OutsideOrder
 }

@@ -1,4 +1,4 @@
-/** One screen for a whole call: who it is, what it shall be, and what becomes of it. */
+/** The screen for a whole call: who it is, what it shall be, and what becomes of it. */
 import { html, nothing } from 'lit-html'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { dialogBox } from '../../shared/kit/index.ts'

@@ -30,7 +30,7 @@ export function isComplete(entry: Entry) {
   return false
 }
 
-/** What is on its way already, be it the order or its payment, is not sent again in another form. */
+/** An order that is on its way already, or its payment, is not sent again in another form. */
 const mayGo = (entry: Entry) =>
   !entry.sending && !showRunning(entry.id) && isRegisterOpen() && isComplete(entry)
 
@@ -91,7 +91,7 @@ function tellWaiting({ sending }: Entry) {
   redraw()
 }
 
-/** What was on its way when the page was left. */
+/** Retries the orders that were on their way when the page was left. */
 export function sendLeftOrders() {
   for (const entry of [...entries]) if (entry.sending) send(entry)
 }

@@ -1,4 +1,4 @@
-/** What follows once an order is stored: kitchen, bag and customer get their papers, and the next one can be taken. */
+/** After an order is stored: kitchen, bag and customer get their papers, and the next one can be taken. */
 import { html } from 'lit-html'
 import { balanceOf } from '../../../domain/orders/balance.ts'
 import type { Rows } from '../../../domain/rows.ts'
@@ -16,7 +16,7 @@ import { dropEntry, type Entry, entryWith } from './entry.ts'
 
 type Stored = Rows['comandas']
 
-/** It was taken at this till. */
+/** The order was taken at this till. */
 export async function finishOrder(order: Stored, entry: Entry, { isNew = true } = {}) {
   takeUp(order)
   dropEntry(entry)

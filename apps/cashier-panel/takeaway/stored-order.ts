@@ -123,7 +123,7 @@ const blankProduct: Omit<Product, 'id' | 'nombre'> = {
 
 // ---------------------------------------------------------------- the same once more
 
-/** What is still on the menu, at today's prices. Set menus change, and are put together anew. */
+/** Products that are still on the menu, at today's prices. Set menus change, and are put together anew. */
 export const orderedAgain = (items: OrderLine[]): CartLine[] =>
   asOrdered(items).flatMap(line => {
     const product = line.es_menu ? undefined : productWith(line.producto_id)

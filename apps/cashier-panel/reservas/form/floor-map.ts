@@ -25,7 +25,7 @@ function toggleMesa({ form }: Entry, id: string) {
   change(form, 'mesas_ids', mesas_ids.includes(id) ? mesas_ids.filter(one => one !== id) : [...mesas_ids, id])
 }
 
-/** Who has which table around the time of the booking. */
+/** The bookings that hold tables around the time of this one. */
 function holders({ form, booking }: Entry) {
   const { fecha, hora } = form.values
   const others = bookingsOn(fecha)

@@ -1,4 +1,4 @@
-/** Who books: the fields of the guest, known guests under them, and what they booked before. */
+/** The guest's part of the form: the fields, known guests under them, and what they booked before. */
 import { html, nothing } from 'lit-html'
 import { tablesOf } from '../../../../domain/bookings.ts'
 import { redraw } from '../../../shared/draw.ts'

@@ -20,7 +20,7 @@ export function clearSearch() {
   redraw()
 }
 
-/** Whoever goes on elsewhere has not found the guest: the list would lie over the next fields. */
+/** Moving on to another field closes the list of found guests, which would lie over it. */
 export function leaveSearch({ target }: Event) {
   const at = (target as Element).closest<HTMLElement>('[data-search]')?.dataset.search
   if (search.found.length && at !== search.field) clearSearch()
@@ -92,7 +92,7 @@ export async function readPast(entry: Entry) {
 
 // ---------------------------------------------------------------- keeping them
 
-/** Answers whose booking it is. Whoever gives a name is known the next time. */
+/** Keeps the guest as a customer, known the next time, and returns the id. */
 export async function keepGuest({ form, booking, guest, newGuest }: Entry) {
   const row = customerIn(form.values)
   const { nombre, telefono, email } = row
@@ -114,7 +114,7 @@ export async function keepGuest({ form, booking, guest, newGuest }: Entry) {
   return { id: newGuest, error }
 }
 
-/** What was left empty says nothing about the customer. */
+/** Fields that were left empty say nothing about the customer. */
 function customerIn({ nombre_cliente, telefono_cliente, email_cliente, direccion }: Entry['form']['values']) {
   const [email, address] = [email_cliente.trim(), direccion.trim()]
   return {
