@@ -1,6 +1,6 @@
 /** Draws the QR code of a link as a picture to be printed. */
 
-/** What stays white around a code, in its squares: less, and cameras overlook it. */
+/** White squares around a code: with fewer, cameras overlook it. */
 const quietZone = 4
 
 /** `caption` stands under the code. `side` in pixels. */

@@ -14,7 +14,7 @@ interface Step {
   sign: string
   href: string
   isDone: boolean
-  /** What is still missing. */
+  /** Says what is still missing. */
   line: string
   /** A restaurant can begin without it. */
   isOptional?: true

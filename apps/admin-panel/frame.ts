@@ -1,4 +1,4 @@
-/** What stands around every view: the sidebar, the header, and on a phone the bar at the foot. */
+/** The frame around every view: the sidebar, the header, and on a phone the bar at the foot. */
 import { html, nothing } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { ref } from 'lit-html/directives/ref.js'

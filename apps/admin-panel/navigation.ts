@@ -5,14 +5,14 @@ import { everyRestaurant, page } from './state.ts'
 import type { ViewEntry } from './view.ts'
 import { views } from './views.ts'
 
-/** Those of the menu. */
+/** Views in the menu. */
 export const viewsHere = () => views.filter(entry => page.isOwner || !entry.forOwners)
 
 /** While all restaurants are managed together, most views have nothing to show, and nothing to read. */
 export const hasSomethingHere = (entry: ViewEntry | null) =>
   page.adminLocalId !== everyRestaurant.id || Boolean(entry?.coversAll)
 
-/** Whoever comes by a link to what is not there, or not theirs, begins at the start. */
+/** A link to a view that is not there, or not for this person, leads to the start. */
 export async function openAdminView(key: string, wantedTab: string) {
   // until the backend has answered whose restaurant it is, the view may be the owner's
   const entries = page.start === 'loading' ? views : viewsHere()

@@ -20,7 +20,7 @@ interface Leaver {
   isOut?: boolean
 }
 
-/** Answers true once that person is out. */
+/** True once that person is out. */
 export async function shutOut({ id, title, question, button, isOut }: Leaver) {
   const read = await once(id, () =>
     backendClient.rpc('rpc_pines_de_vuelta', { p_local_id: page.adminLocalId, p_persona: id }),

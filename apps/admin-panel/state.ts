@@ -1,4 +1,4 @@
-/** What the whole back office remembers. Each view keeps its own in its folder. */
+/** State of the whole back office. Each view keeps its own in its folder. */
 import type { View, ViewEntry } from './view.ts'
 
 /** Stands in the place of a restaurant for all that the person may read, together. */

@@ -1,4 +1,4 @@
-/** What a view of the back office is, and what the menu says of it. */
+/** A view of the back office, and its entry in the menu. */
 
 export interface View {
   /** Runs each time the view is opened, so that it always shows fresh data. */
@@ -23,7 +23,7 @@ export interface ViewEntry {
   coversAll?: true
   /** Its tabs, where the menu lists them too. */
   parts?: Record<string, string>
-  /** It opens on its first tab, wherever it was left. */
+  /** The view opens on its first tab, wherever it was left. */
   beginsAnew?: true
   /** How many things there wait for somebody, shown beside its name. */
   waiting?: () => number

@@ -12,7 +12,7 @@ import { isHalfTyped, note, tie } from '../shared/kit/fields.ts'
 import { change, type Form } from '../shared/kit/index.ts'
 
 interface Look {
-  /** What the box of the second shift says. */
+  /** Words beside the box of the second shift. */
   second: string
   /** Times that do not count now stay in sight: those of a closed day, or those of a second shift that is off. */
   keeps?: 'closed' | 'second'

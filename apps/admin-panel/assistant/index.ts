@@ -49,7 +49,7 @@ export const assistant: View = {
   ],
 }
 
-/** What diners are offered at their table. It shows what is stored, so a refused change turns it back. */
+/** A switch for diners at their table. It shows what is stored, so a refused change turns it back. */
 const publicSwitch = (column: Switch, words: string) => html`
   <label class="flex min-h-11 items-center gap-3 font-medium">
     ${words}

@@ -15,7 +15,7 @@ import { form } from './settings.ts'
 interface Said {
   role: 'user' | 'ai'
   text: string
-  /** It was not answered, and the assistant does not hear of it again. */
+  /** The question was not answered, and the assistant does not hear of it again. */
   isLost?: boolean
 }
 

@@ -1,6 +1,6 @@
 /**
- * What stands far down the page is read when somebody comes near it, each time its view is opened, and read again when
- * somebody comes back to it after more was sold:
+ * Lazy loading: what stands far down the page is read when somebody comes near it, each time its view is opened, and again
+ * when somebody comes back to it after more was sold:
  *
  *   const seen = whenSeen(load, readAgain)
  *   html`<section ${ref(seen)}>…</section>`

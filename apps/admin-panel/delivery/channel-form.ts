@@ -33,7 +33,7 @@ const blank = {
   dia_cobro: '1',
 }
 
-/** Answers whether the list is to be read anew: also what was refused may have been changed or deleted elsewhere. */
+/** True when the list is to be read anew: also after a refusal, as others may have changed or deleted the channel. */
 export async function openChannel(channel?: Rows['canales_reparto']) {
   const form = newForm(
     'dc-channel',

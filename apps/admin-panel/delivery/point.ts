@@ -116,7 +116,7 @@ function dcTestAddress(place: Place | null) {
   redraw()
 }
 
-/** What a customer at the tried address would pay: worked out anew, so that it follows a changed zone. */
+/** The delivery fee at the tried address: worked out anew, so that it follows a changed zone. */
 function result() {
   const { place } = trial
   if (!place || !zones.rows) return nothing

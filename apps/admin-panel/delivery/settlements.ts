@@ -1,4 +1,4 @@
-/** What the delivery platforms owe: a settlement for each channel and period, until its money has come. */
+/** Settlements with the delivery platforms: one for each channel and period, until its money has come. */
 import { html, nothing } from 'lit-html'
 import { sumMoney } from '../../../domain/money.ts'
 import type { Functions, Rows } from '../../../domain/rows.ts'

@@ -18,7 +18,7 @@ const blank = {
   envio_gratis_desde: '',
 }
 
-/** Answers whether the list is to be read anew: also what was refused may have been changed or deleted elsewhere. */
+/** True when the list is to be read anew: also after a refusal, as others may have changed or deleted the zone. */
 export async function openZone(zone?: Rows['zonas_reparto']) {
   const form = newForm('dc-zone', blank, zone && { ...asTyped(zone), id: zone.id })
   const stored = await openForm(form, {

@@ -1,4 +1,4 @@
-/** What a rider who is deleted leaves behind: deliveries that another one has to take, and money that is still to come. */
+/** Deliveries of a rider who is deleted: another one has to take them, or their money is still to come. */
 import { balanceOf } from '../../../domain/orders/balance.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'

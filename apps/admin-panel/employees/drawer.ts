@@ -1,4 +1,4 @@
-/** All there is to know of one employee, and the ways to reach that person. */
+/** An employee's details, and the ways to reach that person. */
 import { html, nothing } from 'lit-html'
 import { icon } from '../../shared/icon.ts'
 import { busyLabel, openDialog } from '../../shared/kit/index.ts'

@@ -46,7 +46,7 @@ export async function takePinsBack({ id, nombre }: { id: string; nombre: string 
   await initEmployees()
 }
 
-/** Whoever managed may know more PINs than the own one, which the owner takes back with it. */
+/** A manager may know more PINs than the own one: the owner takes these back as well. */
 export async function deleteEmployee(id: string) {
   const employee = staff.rows?.find(one => one.id === id)
   const question = [

@@ -1,4 +1,4 @@
-/** What the supplier prices ask the owner to look at: in the summary, on the tab of the catalogue and in the sidebar. */
+/** Alerts on supplier prices for the owner: in the summary, on the tab of the catalogue and in the sidebar. */
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'

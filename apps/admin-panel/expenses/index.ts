@@ -1,4 +1,4 @@
-/** What the restaurant spends, and the VAT of it. Every tab has a folder of its own. */
+/** The restaurant's expenses, and their VAT. Every tab has a folder of its own. */
 import { html, nothing } from 'lit-html'
 import { tabs } from '../../shared/kit/index.ts'
 import { heading } from '../heading.ts'

@@ -93,7 +93,7 @@ export const facturas: View = {
     })}`,
 }
 
-/** What became of an invoice whose ticket was taken back. */
+/** An invoice whose ticket was taken back names its correction, and the other way round. */
 function correction({ id, rectifica_id }: Listed) {
   const corrected = numberOf(rectifica_id)
   if (corrected) return html`<p class="text-sm font-normal">Rectifica la ${corrected}</p>`

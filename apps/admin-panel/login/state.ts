@@ -1,4 +1,4 @@
-/** What the login page remembers. */
+/** State of the login page. */
 import { redraw } from '../../shared/draw.ts'
 import type { SessionRestaurant } from '../../shared/session.ts'
 

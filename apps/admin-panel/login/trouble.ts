@@ -1,4 +1,4 @@
-/** What went wrong on the way in, and the way to try again. */
+/** Trouble on the way in, and the way to try again. */
 import { html } from 'lit-html'
 import { icon } from '../../shared/icon.ts'
 import { page } from './state.ts'

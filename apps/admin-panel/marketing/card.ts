@@ -1,4 +1,4 @@
-/** All there is to know of one member, and what can be given by hand. */
+/** A member's card: all there is to know, and what can be given by hand. */
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'

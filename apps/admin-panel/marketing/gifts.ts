@@ -1,4 +1,4 @@
-/** What a manager gives to a member by hand, or takes away. The backend adds it to what the member has by then, once. */
+/** Gifts by hand: a manager gives to a member, or takes away. The backend adds it to what the member has by then, once. */
 import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'

@@ -38,7 +38,7 @@ export const ranking = {
   shown: atOnce,
   /** Null until they are here. A failed reading leaves them as they are. */
   members: null as Member[] | null,
-  /** What has been looked for to find them, and their order. */
+  /** The search that found the members, and their order. */
   found: '',
   by: 'puntos' as keyof typeof metrics,
   failure: '',

@@ -36,7 +36,7 @@ export function posterPdf(restaurant: string, code: HTMLCanvasElement) {
   return doc.output('blob')
 }
 
-/** One line, of which the end is bold. */
+/** A line that ends in bold. */
 function invitation(doc: jsPDF, y: number) {
   const parts = [
     ['Consulta tus ', 'normal'],

@@ -1,4 +1,4 @@
-/** What stands at the head and the foot of the restaurant's tickets, with a receipt that shows it. */
+/** The head and the foot of the restaurant's tickets, with a receipt that shows them. */
 import { html } from 'lit-html'
 import { until } from 'lit-html/directives/until.js'
 import { taxIdIn } from '../../../domain/countries.ts'

@@ -1,6 +1,6 @@
 /**
- * What has not come out for the kitchen, and why: printers that print nothing, and orders of which paper lacks something. The tills
- * try these again by themselves; here they can be printed too, and whoever takes one first prints it.
+ * Tickets that have not come out for the kitchen, and why: printers that print nothing, and orders that lack some paper. The tills
+ * retry these by themselves; here they can be printed too, and whoever takes one first prints it.
  */
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
@@ -58,7 +58,7 @@ export async function renderPrintFailures() {
   await failures.load()
 }
 
-/** What is needed to print them: the printers, the menu and the tables. Answers why some of it could not be read. */
+/** Reads what printing needs: the printers, the menu and the tables. Returns the first error. */
 async function readKitchen() {
   restaurant.id = page.adminLocalId
   const errors = await Promise.all([...Object.values(card).map(read => read()), tables.refresh()])

@@ -66,7 +66,7 @@ export const saveGlobalPrinter = async (kind: Kind) => {
   if (isStored) askForPrinter(form.values.address)
 }
 
-/** Those that have an address and print nothing all the same. */
+/** Printers that have an address and print nothing all the same. */
 export const silentGeneralPrinters = (): SilentPrinter[] =>
   (Object.keys(kinds) as Kind[]).flatMap(kind =>
     settings()[kind]?.trim() && settings()[`${kind}_epos`] !== true

@@ -19,7 +19,7 @@ const printerForm = ({ id, impresora_ip, impresora_epos }: Station) =>
 
 const stationWith = (id: string) => stations.rows?.find(station => station.id === id)
 
-/** Answers whether it is stored; why not is told, after `failed`. */
+/** True once the change is stored; else the reason is told, after `failed`. */
 async function changeStation(id: string, changes: Changes['kds_stations'], failed: string) {
   const { error } = await backendClient.from('kds_stations').update(changes).eq('id', id)
   if (error) showToast(`${failed}: ${error.message}`, 'error', 6000)

@@ -1,4 +1,4 @@
-/** What the boss wants to hear of, and where. */
+/** Alerts that the boss wants to hear of, and where. */
 import { html } from 'lit-html'
 import { publish } from '../../shared/handlers.ts'
 import { newForm, text, toggle } from '../../shared/kit/index.ts'

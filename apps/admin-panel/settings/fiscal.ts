@@ -49,7 +49,7 @@ function writtenAs(code: string): FiscalSettings {
   return { moneda_simbolo: currency?.symbol ?? code, moneda_decimales: currency?.decimals ?? 2 }
 }
 
-/** Whoever changes the currency is not told of it once more: news of it may be faster than the answer. */
+/** The new currency is taken at once, as news of it may be faster than the answer: its author is not told once more. */
 async function saveConfigFiscal() {
   const store = (typed: Partial<Fiscal>) =>
     changeRestaurant(row => {
@@ -81,7 +81,7 @@ const currencies = {
   MXN: '$ Peso MX (MXN)',
 }
 
-/** Those of other countries, and whatever else is stored. */
+/** Values of other countries, and whatever else is stored. */
 const others = (stored: string, known: unknown[], usual: object, wordsFor: (one: string) => string) =>
   Object.fromEntries(
     [stored, ...known.map(String)].filter(one => !(one in usual)).map(one => [one, wordsFor(one)]),

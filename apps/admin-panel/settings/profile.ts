@@ -1,4 +1,4 @@
-/** What the restaurant tells of itself: its name, where it is, how it is reached, how it looks. */
+/** The restaurant's profile: its name, where it is, how it is reached, how it looks. */
 import { html, nothing } from 'lit-html'
 import { taxIdIn } from '../../../domain/countries.ts'
 import { blankProfile, profileOf, withProfile } from '../../../domain/restaurant-profile.ts'

@@ -1,4 +1,4 @@
-/** What the restaurant sells and how, the hours of each service, and the days on which it is closed. */
+/** Services: what the restaurant sells and how, the hours of each service, and the days on which it is closed. */
 import { html, nothing } from 'lit-html'
 import { type Services, servicesOf, withServices } from '../../../domain/restaurant-services.ts'
 import { publish } from '../../shared/handlers.ts'

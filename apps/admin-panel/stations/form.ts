@@ -64,7 +64,7 @@ export async function openStationModal(id?: string) {
 
 const isThere = (id: string) => !categories.rows || categories.rows.some(category => category.id === id)
 
-/** Those that it had stay where they were; new ones follow. */
+/** Categories that the station had stay where they were; new ones follow. */
 function inTheirOrder({ first, values }: Form<typeof blank>) {
   const chosen = values.categorias_asignadas
   const before = first.categorias_asignadas

@@ -75,7 +75,7 @@ function card(station: Station) {
   </article>`
 }
 
-/** One whose categories have been deleted is no general one: it keeps the dishes that name it. */
+/** A station whose categories have been deleted is no general one: it keeps the dishes that name it. */
 const withoutCategories = ({ categorias_asignadas }: Station) =>
   categorias_asignadas.length ? 'Ninguna: solo los platos que la tienen asignada' : 'Todas / General'
 

@@ -1,4 +1,4 @@
-/** What the closings of a month and of a year have counted, as lines. */
+/** Line charts of the money counted at the closings of a month and of a year. */
 import { html } from 'lit-html'
 import { backendClient } from '../../../shared/backend/index.ts'
 import { redraw } from '../../../shared/draw.ts'
@@ -42,7 +42,7 @@ const renderCierreYearChart = oneAtATime(async () => {
   redraw()
 })
 
-/** One for each day or month; its number begins at this place of the date. */
+/** A point for each day or month; its number begins at this place of the date. */
 const points = (sums: { dia: string; importe: number }[], count: number, place: number) =>
   Array.from(
     { length: count },
@@ -109,7 +109,7 @@ interface Panel {
   values: number[] | null
   /** Where the line ends: what is still to come has sold nothing yet. */
   until: number
-  /** What stands below a point; the first one has the place 1. */
+  /** The label below a point; the first one has the place 1. */
   name: (place: number) => string
 }
 

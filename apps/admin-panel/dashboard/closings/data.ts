@@ -25,7 +25,7 @@ export const closings = {
   unfolded: new Map<string, Unfolded>(),
 }
 
-/** What the database is asked for; the last day is part of it. */
+/** The days as the database takes them; the last one is included. */
 export const typedDays = () => ({
   p_desde: closings.from || undefined,
   p_hasta: closings.to ? daysAfter(closings.to, 1) : undefined,

@@ -1,4 +1,4 @@
-/** What the restaurant sells, at a glance: the first thing that an owner sees in the morning. */
+/** The restaurant's sales at a glance: the first thing that an owner sees in the morning. */
 import { html, nothing } from 'lit-html'
 import { tabs } from '../../../shared/kit/index.ts'
 import { notRead, rangeOf, ranges } from '../../../shared/sales/figures.ts'

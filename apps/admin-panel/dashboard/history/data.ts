@@ -38,7 +38,7 @@ export function periodLabel(period: Period, year = thisYear) {
 
 export const _getPeriodRange = (period: Period, year = thisYear) => daysOf(period, year || thisYear, today())
 
-/** What the database is asked for. */
+/** The filters, as the database takes them. */
 export function wanted() {
   const days = _getPeriodRange(wish.period, wish.year)
   return {

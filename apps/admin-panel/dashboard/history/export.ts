@@ -25,7 +25,7 @@ export const dashExportHistorialExcel = () =>
 
 interface Export {
   wanted: Functions['historial_ventas']['args']
-  /** What the file says of itself. */
+  /** The period as the file names it. */
   period: string
   file: string
   /** Otherwise the newest stand first, as in the history. */

@@ -1,4 +1,4 @@
-/** What has been sold, ticket by ticket: found again, printed again, taken along as a spreadsheet. */
+/** The sales history, ticket by ticket: found again, printed again, taken along as a spreadsheet. */
 import { html } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { publish } from '../../../shared/handlers.ts'

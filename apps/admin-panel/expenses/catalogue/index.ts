@@ -1,4 +1,4 @@
-/** What suppliers charge for each product, and how it has changed. */
+/** The catalogue of supplier prices for each product, and how they have changed. */
 
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../../domain/rows.ts'

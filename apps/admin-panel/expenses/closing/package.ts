@@ -66,7 +66,7 @@ function tellMissing(documents: number) {
   if (documents) showToast(`Documentos que no se han podido añadir: ${documents}.`, 'warning', 8000)
 }
 
-/** One after the other: a phone's line is soon full. */
+/** Documents are read one after the other: a phone's line is soon full. */
 async function readVouchers(vouchers: Voucher[]) {
   const read: { voucher: Voucher; content: Uint8Array }[] = []
   for (const voucher of vouchers) {
@@ -83,7 +83,7 @@ const bytesOf = (base64: string) => Uint8Array.from(atob(base64), letter => lett
 
 const known = () => restaurant.row?.config_servicio.gestor_email ?? ''
 
-/** What was typed, else what is remembered, else what the owner answers now. */
+/** The accountant's address: as typed, else as remembered, else as the owner answers now. */
 async function accountant(typed: string) {
   const address = typed.includes('@')
     ? typed.trim()

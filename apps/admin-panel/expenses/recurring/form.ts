@@ -17,7 +17,7 @@ const blank = {
 
 const missing = 'Nombre e importe son obligatorios'
 
-/** Answers true once it is stored. */
+/** True once the expense is stored. */
 export async function gdOpenRecurrenteModal() {
   await loadGastosCategorias()
   const form = newForm('rec', blank)

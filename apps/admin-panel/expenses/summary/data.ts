@@ -13,7 +13,7 @@ export const summary = {
   choice: 'auto' as PeriodChoice,
   /** This year, until another one is chosen. */
   year: null as number | null,
-  /** What the figures are of; empty until the first ones are here. */
+  /** The period of the figures; empty until the first ones are here. */
   label: '',
   figures: null as Functions['resumen_iva']['answer'][number] | null,
   failure: '',

@@ -1,4 +1,4 @@
-/** What was spent in a period, and the VAT that it leaves to be paid. */
+/** Expenses of a period, and the VAT that is left to be paid. */
 import { html, nothing } from 'lit-html'
 import { currency } from '../../../shared/currency.ts'
 import { icon } from '../../../shared/icon.ts'
@@ -73,7 +73,7 @@ function cards(): Figure[] {
   ]
 }
 
-/** What is to be paid is red, what comes back green. */
+/** VAT to be paid is red, VAT that comes back green. */
 const colourOf = (result = 0) => (result > 0 ? 'text-error' : result < 0 ? 'text-success' : '')
 
 function outcome() {

@@ -18,7 +18,7 @@ import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
 import { gdRefreshAlerts } from '../alerts.ts'
 
-/** What the owner says to a document. Most of it holds for the next one too. */
+/** The owner's answers about a document. Most of them hold for the next one too. */
 export const review = newForm('gestor', {
   tipo: 'factura',
   categoria: '',
@@ -41,7 +41,7 @@ const nothingYet = {
   isDuplicate: false as boolean | null,
   /** Why it could not be read. The file stays when it may be read another time: a photo just taken is nowhere else. */
   failure: '',
-  /** What came of the document before. */
+  /** The result of the document before, in words. */
   outcome: [] as string[],
 }
 export let pending = nothingYet

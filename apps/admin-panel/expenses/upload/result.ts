@@ -1,4 +1,4 @@
-/** What was read on a document, and what its owner says to it before it is stored. */
+/** The review of a document: what was read on it, and the owner's answers before it is stored. */
 import { html, nothing } from 'lit-html'
 import { shortDate } from '../../../../domain/calendar.ts'
 import type { ExpenseLine, ExpenseReading } from '../../../../domain/expense-reading.ts'

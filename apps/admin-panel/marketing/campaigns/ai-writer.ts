@@ -39,7 +39,7 @@ const blank = {
   discount_days: '30',
 }
 
-/** What the owner can do about it, in the words of the marketing view. */
+/** A missing AI key is told with the place where the owner can enter it. */
 export const refusalOf = (error: BackendError, place = 'Ajustes → Configuración AI') => ({
   ...error,
   message: error.code === 'ai_no_key' ? `Configura tu API Key de OpenRouter en ${place}.` : error.message,

@@ -1,4 +1,4 @@
-/** What the codes in a campaign's mail are worth: a discount, or a dish of the club's prizes. */
+/** Codes in a campaign's mail, and their worth: a discount, or a dish of the club's prizes. */
 import { html } from 'lit-html'
 import { asMuchAs } from '../../../../domain/countries.ts'
 import type { Rows } from '../../../../domain/rows.ts'
@@ -9,7 +9,7 @@ import { choice, type Form, numberField } from '../../../shared/kit/index.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
 
-/** What a form that offers codes holds. */
+/** Fields of a form that offers codes. */
 export interface Codes {
   discount_type: string
   discount_value: string

@@ -41,7 +41,7 @@ export const newDraft = (campaign: Partial<Campaign>): Draft => ({
   seen: campaign.actualizado_el ?? null,
 })
 
-/** What browsers leave in an empty field is no mail. */
+/** Markup that browsers leave in an empty field is no mail. */
 export function written(mail: MailField) {
   const markup = markupIn(mail)
   return isBlank(markup) ? '' : markup

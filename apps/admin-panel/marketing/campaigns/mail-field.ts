@@ -7,15 +7,15 @@ import { html } from 'lit-html'
 export interface MailField {
   /** Where it is written; null until the field is there. */
   body: HTMLElement | null
-  /** What was last put in. */
+  /** The markup last put in. */
   markup: string
-  /** What it began with. */
+  /** The markup at the beginning. */
   first: string
 }
 
 export const newMailField = (markup = ''): MailField => ({ body: null, markup, first: markup })
 
-/** What stands there now. Not every browser tells when something is typed in such a page, so it is asked for. */
+/** The mail as it stands now. Not every browser tells when something is typed in such a page, so it is asked for. */
 export const markupIn = ({ body, markup }: MailField) => body?.innerHTML ?? markup
 
 /** `markup` comes from the backend or from this program, clean. */

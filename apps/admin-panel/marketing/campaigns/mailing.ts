@@ -44,7 +44,7 @@ const beginnings = () =>
     openMailing()
   })
 
-/** What was written or generated waits here, whichever way its dialog was left. */
+/** A mail that was begun waits here, whichever way its dialog was left. */
 const begun = () => html`
   <button
     class="btn btn-ghost"

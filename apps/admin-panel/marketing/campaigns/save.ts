@@ -11,7 +11,7 @@ import { page } from '../../state.ts'
 import { campaigns, loadCampaigns, storeCampaign } from './campaigns.ts'
 import { type Draft, written } from './draft.ts'
 
-/** Answers whether it is stored. */
+/** True once the campaign is stored. */
 export const saveCampaign = (draft: Draft, estado: string) =>
   once(draft.form, async () => {
     const { form } = draft

@@ -4,7 +4,7 @@ import { redraw } from '../../../shared/draw.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { products } from '../../catalogue.ts'
 
-/** What is on its way to the backend, by product. The lists are replaced, never changed in place. */
+/** Allergens on their way to the backend, by product. The lists are replaced, never changed in place. */
 const underWay = new Map<string, string[]>()
 const none: string[] = []
 export const switchingOf = (product: string) => underWay.get(product) ?? none

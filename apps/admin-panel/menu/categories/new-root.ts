@@ -10,7 +10,7 @@ import { page } from '../../state.ts'
 const blank = () => newForm('new-category', { nombre: '' })
 let typed = blank()
 let sent: typeof typed | undefined
-/** They are stored in the order in which they are typed, however fast. */
+/** New categories are stored in the order in which they are typed, however fast. */
 let last: Promise<unknown> = Promise.resolve()
 
 /** The field is free for the next name at once. One that is refused comes back, unless that has been begun. */

@@ -92,5 +92,5 @@ const printOrder = ({ id, nombre, orden_impresion }: Category) => html`<input
   }}
 />`
 
-/** What is no number, and 0, stand for the last place. */
+/** Words and 0 stand for the last place. */
 const placeIn = (typed: string) => Math.min(99, Math.max(1, Number.parseInt(typed, 10) || 99))

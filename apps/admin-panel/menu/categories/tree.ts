@@ -1,4 +1,4 @@
-/** The categories as a tree of two levels, and its changes: shown at once, stored one after the other. */
+/** The categories as a tree of two levels, with optimistic updates: shown at once, stored one after the other. */
 import type { Changes } from '../../../../domain/rows.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
 import type { BackendError } from '../../../shared/backend/request.ts'
@@ -19,7 +19,7 @@ const inTree = () => roots().flatMap(root => [root, ...childrenOf(root)])
 let last: Promise<unknown> = Promise.resolve()
 
 /**
- * What is refused is told, and the tree stands again as it is stored. It is not read after every change: an answer from
+ * A refused change is told, and the tree stands again as it is stored. It is not read after every change: an answer from
  * before the next one would take that back for a moment, and the keyboard would go on from there.
  */
 function store(write: () => PromiseLike<{ error: BackendError | null }>, trouble = 'Error') {

@@ -22,7 +22,7 @@ import { page } from '../../state.ts'
 const blank = { nombre: '', tipo: 'radio', opciones: [] as { nombre: string; precio: string }[] }
 type GroupForm = Form<typeof blank>
 
-/** Answers whether the list is to be read anew: also what was refused may have been changed or deleted elsewhere. */
+/** True when the list is to be read anew: also after a refusal, as others may have changed or deleted the group. */
 export async function openGroup(group?: ModifierGroup) {
   // whatever is not "radio" lets any number be chosen
   const tipo = group && (group.tipo === 'radio' ? 'radio' : 'checkbox')
@@ -100,7 +100,7 @@ function optionList(form: GroupForm) {
     set([...opciones, { nombre: '', precio: '' }])
     typeLast(event)
   }
-  /** They are typed one after the other. */
+  /** Options are typed one after the other. */
   const goOn = (event: KeyboardEvent) => {
     const isDone = event.key === 'Enter' && !event.isComposing && (event.target as Element).matches('input')
     if (isDone) (opciones.at(-1)?.nombre.trim() ? add : typeLast)(event)

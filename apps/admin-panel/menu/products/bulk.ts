@@ -1,4 +1,4 @@
-/** What is done to all selected products at once. */
+/** Bulk changes: what is done to all selected products at once. */
 import { html, nothing } from 'lit-html'
 import type { Changes } from '../../../../domain/rows.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
@@ -33,7 +33,7 @@ export function bulkBar() {
 /** An address holds the ids of some hundred rows. */
 const atOnce = 100
 
-/** Answers the first refusal; what had been done before it stays, and nothing is lost by asking again. */
+/** Returns the first error; what had been done before it stays, and a retry does no harm. */
 async function forSelected(work: (ids: string[]) => PromiseLike<Answer<unknown>>) {
   const ids = selected().map(({ id }) => id)
   for (let from = 0; from < ids.length; from += atOnce) {

@@ -1,4 +1,4 @@
-/** What one person has changed in a product's form, on the product as it stands by now. */
+/** Merges what one person has changed in a product's form into the product as it stands by now. */
 import type { Changes } from '../../../../domain/rows.ts'
 import type { Product } from '../../catalogue.ts'
 import { type ProductRow, stationsOf } from './values.ts'

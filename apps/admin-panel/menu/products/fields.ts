@@ -1,4 +1,4 @@
-/** What stands in a product's form. */
+/** The fields of a product's form. */
 import { html, nothing } from 'lit-html'
 import { ALERGENOS_EU } from '../../../../domain/allergens.ts'
 import { asMuchAs } from '../../../../domain/countries.ts'

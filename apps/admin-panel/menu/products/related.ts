@@ -8,7 +8,7 @@ import { change, type Form, searchField } from '../../../shared/kit/index.ts'
 import { type Product, products } from '../../catalogue.ts'
 import type { blank } from './values.ts'
 
-/** What the search hides stays chosen. */
+/** Products that the search hides stay chosen. */
 export function relatedProducts(form: Form<typeof blank>, related: { search: string }) {
   const { productos_relacionados: chosen } = form.values
   // deleted ones may still be named there

@@ -45,7 +45,7 @@ const selection = new Set<string>()
 
 export const isSelected = ({ id }: Product) => selection.has(id)
 
-/** What somebody else has deleted meanwhile is not selected any more. */
+/** Products that somebody else has deleted meanwhile are not selected any more. */
 export const selected = () => (products.rows ?? []).filter(isSelected)
 
 export function select({ id }: Product, on: boolean) {

@@ -15,7 +15,7 @@ const nothingYet = {
   /** Its address on this page. */
   shown: '',
   dishes: [] as FoundDish[],
-  /** Those that are not wanted. */
+  /** Dishes that are not wanted. */
   unticked: new Set<string>(),
   category: '',
   status: '',

@@ -81,7 +81,7 @@ interface Group {
   products: Product[]
 }
 
-/** Those that are sold only in set menus come first. */
+/** Products that are sold only in set menus come first. */
 function grouped(offered: Product[]): Group[] {
   const known = [...(categories.rows ?? []), { id: '', nombre: 'Sin categoría' }]
   const ids = new Set(known.map(({ id }) => id))
@@ -96,7 +96,7 @@ function grouped(offered: Product[]): Group[] {
   )
 }
 
-/** What a search leaves out is only hidden, and what is out of sight is not laid out: typing keeps pace with 400 products. */
+/** Products that a search leaves out are only hidden, and those out of sight are not laid out: typing keeps pace with 400 products. */
 const groupList = (
   { label, products }: Group,
   found: Set<Product>,

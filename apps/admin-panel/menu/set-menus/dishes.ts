@@ -69,7 +69,7 @@ async function addSelectableOption(dish: DraftDish) {
   redraw()
 }
 
-/** It is stored while the person goes on; whoever saves the menu meanwhile waits for it. */
+/** The photo is stored while the person goes on; saving the menu meanwhile waits for it. */
 function uploadDmItemPhoto(form: MenuForm, dish: DraftDish, event: Event) {
   const file = chosenFile(event)
   const id = photoOf(dish)
@@ -81,7 +81,7 @@ function uploadDmItemPhoto(form: MenuForm, dish: DraftDish, event: Event) {
 
 const photoOf = ({ id }: DraftDish) => `${id}-photo`
 
-/** Answers what went wrong. */
+/** Returns what went wrong. */
 async function storePhoto(dish: DraftDish, file: File) {
   const small = await drawnSmall(file, 640)
   const { data, error } = small
@@ -147,7 +147,7 @@ function dishRow(form: MenuForm, course: DraftCourse, dish: DraftDish) {
     ${dish.kind === 'choice' ? optionList(form, dish) : nothing}`
 }
 
-/** It is no dish: there is nothing to cook, and nothing to pay. */
+/** The line for a later dessert is no dish: there is nothing to cook, and nothing to pay. */
 const laterRow = (remove: () => void) => html`
   <div class="flex items-center gap-1.5">
     ${grip(laterDessert)}

@@ -7,21 +7,21 @@ import { page } from '../../state.ts'
 import { type Content, contentOf, draftOf, type StoredMenu, treeOf } from './draft.ts'
 import { readMenu } from './menus.ts'
 
-/** One menu in one form, from its opening to its last try to be stored. */
+/** A menu in its form, from the opening to the last try to be stored. */
 export interface Editing {
   id: string
   /** As it was when the form was opened. */
   first: Content
-  /** It was stored by then. */
+  /** The menu was stored by then. */
   isKnown: boolean
-  /** What the form held at the last try, and what was sent with it: the answer may have been lost on its way. */
+  /** The form at the last try, and what was sent with it: the answer may have been lost on its way. */
   tried?: { mine: Content; sent: Content }
 }
 
 const tries = 8
 
 /**
- * Answers the backend's error; "left" when the person goes on in the form, "theirs" to see what
+ * Returns the backend's error; "left" when the person goes on in the form, "theirs" to see what
  * others have made of the menu.
  */
 export async function saveDynamicMenu(editing: Editing, mine: Content) {

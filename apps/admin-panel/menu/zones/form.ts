@@ -7,7 +7,7 @@ import { page } from '../../state.ts'
 
 const blank = { nombre: '', descripcion: '', recargo_pct: '' }
 
-/** Answers whether the list is to be read anew: also what was refused may have been changed or deleted elsewhere. */
+/** True when the list is to be read anew: also after a refusal, as others may have changed or deleted the zone. */
 export async function openZone(zone?: Rows['zonas_precio']) {
   const form = newForm(
     'zona',

@@ -10,7 +10,7 @@ import { page } from '../../state.ts'
 
 type Tickets = Functions['rpc_verificar_cadena_fiscal']['answer']
 
-/** What the last check came to, and of which series. */
+/** The result of the last check, and its series. */
 let outcome: { series: string; tickets: Tickets; failure?: string } | null = null
 export const forgetCheck = () => {
   outcome = null

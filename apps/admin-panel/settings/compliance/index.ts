@@ -1,4 +1,4 @@
-/** Who issues the restaurant's tickets, and by which rules: the card in the fiscal tab, and the dialog behind it. */
+/** The issuer of the restaurant's tickets, and the rules for them: the card in the fiscal tab, and the dialog behind it. */
 import { html, nothing } from 'lit-html'
 import { taxIdIn } from '../../../../domain/countries.ts'
 import type { Rows } from '../../../../domain/rows.ts'
@@ -101,7 +101,7 @@ async function readAll(): Promise<Series[] | undefined> {
   showToast(`Error cargando datos del local: ${restaurant.failure}`, 'error', 6000)
 }
 
-/** Whoever changes the tax is not told of it once more. */
+/** The new tax is taken at once: the person who changes it is not told of it once more. */
 async function saveIssuer(form: Form<Issuer>) {
   const isStored = await storeTyped(form, typed =>
     changeRestaurant(row => {
