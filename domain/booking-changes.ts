@@ -3,7 +3,7 @@ import { tablesOf } from './bookings.ts'
 import { merge } from './merge.ts'
 import type { Rows } from './rows.ts'
 
-/** What the form of a booking holds of its row. */
+/** The columns of a booking's row that its form holds. */
 export type Written = Pick<
   Rows['reservas'],
   | 'cliente_id'
@@ -18,8 +18,8 @@ export type Written = Pick<
 >
 
 /**
- * What is to be stored of `mine`, which began as `before`, in the row as it stands by now; null when that has it all. Where
- * both wrote notes there are two: one of them may be an allergy.
+ * The changes of `mine`, which began as `before`, to store in the row as it stands by now; null when it has them all. Where both
+ * wrote notes there are two: one of them may be an allergy.
  */
 export function changedBooking(
   before: Written,

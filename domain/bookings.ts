@@ -24,9 +24,9 @@ interface Steps {
   /** Whose hours a day has that nobody has set. */
   usual: 'mesas' | 'horarios'
 }
-/** Whoever answers the telephone may squeeze guests in until the end. */
+/** Staff on the telephone may squeeze guests in until the end. */
 export const tillSteps: Steps = { step: 15, beforeEnd: 0, usual: 'mesas' }
-/** By themselves they book when the office shows the restaurant open. */
+/** Guests book by themselves when the office shows the restaurant open. */
 export const guestSteps: Steps = { step: 30, beforeEnd: 30, usual: 'horarios' }
 
 const hoursOn = (week: WeekHours | null | undefined, fecha: string, usual: Steps['usual']) =>

@@ -3,14 +3,14 @@ import type { Rows } from './rows.ts'
 
 export type Campaign = Rows['campanas']
 
-/** What an automatic campaign waits for: days without any visit or order, or without one of a kind. */
+/** Triggers of an automatic campaign: days without any visit or order, or without one of a kind. */
 export const triggers: Record<string, { label: string; sign: string }> = {
   inactividad_general: { label: 'Inactividad General', sign: '🔄' },
   sin_delivery: { label: 'Sin Delivery', sign: '🛵' },
   sin_takeaway: { label: 'Sin Takeaway', sign: '🥡' },
 }
 
-/** What stands in the body for something of each customer's own. */
+/** Placeholders in a campaign's body for each customer's own name and codes. */
 export const placeholders = {
   name: '{{nombre}}',
   discount: '{{codigo_descuento}}',

@@ -24,7 +24,7 @@ export function hasMenuOf(
   )
 }
 
-/** What a member has collected of one set menu. */
+/** A member's stamps for one set menu. */
 interface Stamps {
   current_stamps: number
   total_redeemed_menus: number
@@ -42,7 +42,7 @@ export interface Prize {
   descripcion: string
   imagen_url: string
   puntos_coste: number
-  /** One that the member has taken before and not used yet. */
+  /** A prize that the member has taken before and not used yet. */
   pendiente: string | null
   /** Its last day; null when it has none. */
   hasta: string | null
@@ -67,7 +67,7 @@ export interface Purchase {
   items: { cantidad: number; nombre: string }[]
 }
 
-/** All menus that a member has had, by the cards. */
+/** The number of menus that a member has had, by the cards. */
 export const menusEaten = (cards: Stamps[]) =>
   cards.reduce((sum, card) => sum + card.current_stamps + fullCard * card.total_redeemed_menus, 0)
 

@@ -1,4 +1,4 @@
-/** What a dish costs to make, and what it earns. The database reckons the cost of what is made in advance alike. */
+/** Food cost and margin of a dish. The database reckons the cost of what is made in advance alike. */
 import { asMuchAs } from './countries.ts'
 
 interface UsedIngredient {
@@ -26,7 +26,7 @@ export const wasteOf = ({ merma_pct }: Pick<UsedIngredient, 'merma_pct'>) =>
 export const wasteFactor = (ingredient: Pick<UsedIngredient, 'merma_pct'>) =>
   1 / (1 - wasteOf(ingredient) / 100)
 
-/** What one unit of it costs: a litre of the sauce, a portion of the dough. */
+/** The cost of one unit made in advance: a litre of the sauce, a portion of the dough. */
 export const costPerYield = ({ coste_total_calculado, rendimiento_cantidad }: Component) =>
   coste_total_calculado / (rendimiento_cantidad || 1)
 
@@ -36,11 +36,11 @@ export function getCosteLineaEscandallo({ cantidad_necesaria, ingrediente, recet
   return ingrediente ? ingrediente.coste_unidad * quantity * wasteFactor(ingrediente) : 0
 }
 
-/** All of a recipe: that of a dish is for `receta_raciones`. */
+/** The cost of a whole recipe: a dish's is for `receta_raciones`. */
 export const getCosteEscandallo = (lines: CostLine[]) =>
   lines.reduce((sum, line) => sum + getCosteLineaEscandallo(line), 0)
 
-/** One batch of what is made in advance. */
+/** The cost of one batch made in advance. */
 export const getCosteRecetaComponente = getCosteEscandallo
 
 /** Prices have moved since its total was stored, with which dishes are reckoned; `cost` is what it costs today. */
@@ -55,7 +55,7 @@ interface Dish {
 
 export const servingsOf = ({ receta_raciones }: Pick<Dish, 'receta_raciones'>) => receta_raciones || 1
 
-/** One serving, as it is set against the price. A dish without lines costs what was estimated. */
+/** The cost of one serving, as it is set against the price. A dish without lines costs what was estimated. */
 export const costPerServing = (dish: Dish, lines: CostLine[]) =>
   lines.length ? getCosteEscandallo(lines) / servingsOf(dish) : (dish.coste_estimado ?? 0)
 
@@ -66,7 +66,7 @@ interface Sold {
   unidad_peso: string | null
 }
 
-/** What one serving is sold for. Of what goes by weight, a serving is as much as its price is for: a `weight` such as "100 g". */
+/** The price of one serving. Of what goes by weight, a serving is as much as its price is for: a `weight` such as "100 g". */
 export const salePrice = ({ precio_tipo, precio_base, precio_por_kg, unidad_peso }: Sold) =>
   precio_tipo === 'peso'
     ? { price: precio_por_kg ?? 0, weight: weights[unidad_peso ?? 'kg'] ?? weights.kg }
@@ -74,7 +74,7 @@ export const salePrice = ({ precio_tipo, precio_base, precio_por_kg, unidad_peso
 
 const weights: Record<string, string> = { kg: 'kg', '100g': '100 g', g: 'g' }
 
-/** What is left of the price, in per cent; null without a price. */
+/** The margin on the price, in per cent; null without a price. */
 export const marginOf = (price: number, cost: number) => (price > 0 ? ((price - cost) / price) * 100 : null)
 
 export const marginBand = (margin: number | null) =>
@@ -89,7 +89,7 @@ interface Labour {
 const usualWage = 1300
 const usualLabour = 0.135
 
-/** What a minute of a cook costs. */
+/** The wage of a cook for a minute. */
 export function labourPerMinute({ mano_obra_salario_mes, mano_obra_horas_mes }: Labour, currency: string) {
   const minutes = (mano_obra_horas_mes ?? 160) * 60
   return minutes > 0

@@ -1,6 +1,6 @@
 /**
- * What changes from one country to the next: the money, the tax, how people are called and found, and what a ticket says.
- * Whoever wants to know it of a restaurant asks here, by its `config_fiscal`.
+ * Countries and what differs between them: the money, the tax, how people are called and found, and what a ticket says. Whoever
+ * wants to know it of a restaurant asks here, by its `config_fiscal`.
  */
 import type { FiscalSettings } from './settings.ts'
 
@@ -40,7 +40,7 @@ export interface Country {
   /** Of an address there; empty where letters come without one. */
   postcode: string
   city: string
-  /** What the number is called that stands on tickets and invoices. */
+  /** The name of the taxpayer's number on tickets and invoices. */
   taxId: string
   /** Whether tickets go by the rules of the Spanish tax agency, and may name it. */
   isVerifactu: boolean
@@ -346,7 +346,7 @@ export const countryOfRegion = (region: unknown) => countries.find(one => one.re
 export const asMuchAs = (euros: number, currency: string) =>
   euros * (countries.find(({ money }) => money.code === currency)?.worthOfEuro ?? 1)
 
-/** What members get for a euro until the restaurant has said otherwise. */
+/** Points for a euro until the restaurant has set its own. */
 export const usualPoints = 10
 
 /** The points for a unit of the currency with which a club begins: a first prize takes as much eating everywhere. */
@@ -354,10 +354,10 @@ export function firstPoints(currency: string) {
   return usualPoints / asMuchAs(1, currency)
 }
 
-/** What asks for the number of a taxpayer: Spaniards call theirs by two names. */
+/** The label of a field for the taxpayer's number: Spaniards call theirs by two names. */
 export const taxIdIn = ({ taxId, isVerifactu }: Country, inSpain = taxId) => (isVerifactu ? inSpain : taxId)
 
-/** What is paid neither in cash nor by card. */
+/** The name for all ways of paying but cash and card. */
 export const otherWays = ({ isVerifactu }: Country) => (isVerifactu ? 'Bizum/Otros' : 'Otros')
 
 /** The currency as the countries write it that have it. */
@@ -370,7 +370,7 @@ const lastName = (zone: string) => zone.slice(zone.lastIndexOf('/') + 1)
 export const countryOfZone = (zone: string) =>
   countries.find(({ zones }) => zones.some(one => lastName(one) === lastName(zone)))
 
-/** Those in whose language "419" stands for all of them. */
+/** Countries in whose language "419" stands for all of them. */
 const isInLatinAmerica = ({ zones: [zone], region }: Country) =>
   /^America/.test(zone) && region !== 'US' && region !== 'BR'
 
@@ -403,7 +403,7 @@ export function dialled(phone: string | null | undefined, { code, phone: form }:
   return code === 'IT' ? number : number.replace(/^0/, '')
 }
 
-/** All digits, as a phone is called from anywhere. One of another country stays as it was typed. */
+/** The phone with its country's prefix, as it is called from anywhere. A foreign one stays as it was typed. */
 export function fromAbroad(phone: string, country: Country) {
   const { prefix, digits, mobile } = country.phone
   const typed = phone.replace(/[^\d+]/g, '')

@@ -4,7 +4,7 @@ import { sumMoney } from './money.ts'
 export interface Deal {
   id: string
   nombre_cuenta: string
-  /** What it would bring in a month. */
+  /** The expected revenue of a month. */
   valor_mrr: number
   plan_objetivo: string | null
   contacto_nombre: string | null
@@ -13,7 +13,7 @@ export interface Deal {
   origen: string | null
   notas: string | null
   fecha_cierre_estimada: string | null
-  /** That of its stage, in percent. */
+  /** The stage's chance, in percent. */
   probabilidad: number
   dias_en_etapa: number
 }
@@ -34,7 +34,7 @@ export function delayOf({ dias_en_etapa }: Deal) {
 
 export const worthOf = (deals: Deal[]) => sumMoney(deals.map(({ valor_mrr }) => valor_mrr))
 
-/** What is in a pipeline: all but the lost deals, also those that are won. */
+/** The figures of a pipeline: all but the lost deals, also those that are won. */
 export function figuresOf(stages: Stage[]) {
   const open = stages.filter(({ es_perdido }) => !es_perdido).flatMap(({ deals }) => deals)
   const expected = open.map(({ valor_mrr, probabilidad }) => (valor_mrr * probabilidad) / 100)

@@ -20,7 +20,7 @@ export interface Place extends Point {
 /** As everybody may read it. */
 export type DeliveryZone = Omit<Rows['zonas_reparto'], 'local_id' | 'activo'>
 
-/** What the rules ask of a zone. A missing bound is 0. */
+/** The bounds and prices of a zone. A missing bound is 0. */
 type Ring = Partial<Pick<Rows['zonas_reparto'], 'km_min' | 'km_max'>>
 type ZoneTerms = Pick<Rows['zonas_reparto'], 'coste_envio' | 'pedido_minimo' | 'envio_gratis_desde'>
 
@@ -61,7 +61,7 @@ export function findZoneForDistance<Zone extends Ring>(
   return zones.find(zone => Number(zone.km_min ?? 0) <= km && km <= Number(zone.km_max ?? 0)) ?? null
 }
 
-/** What goes for an order: the zone of its distance, else the one that was chosen by hand. */
+/** The delivery zone of an order: that of its distance, else the one that was chosen by hand. */
 export const zoneFor = <Zone extends Ring & { id: string }>(
   zones: readonly Zone[],
   km: number | null,

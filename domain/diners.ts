@@ -1,4 +1,4 @@
-/** What the phones of guests at a table hear of the backend. */
+/** The backend's answers to the phones of guests at a table. */
 import type { Issuer, PaidTicket } from './invoices/issuer.ts'
 import type { OrderLine } from './orders/order-line.ts'
 import type { StillToCome, TableBill } from './orders/table-bill.ts'
@@ -69,7 +69,7 @@ export interface TableNow {
   quiza_otros?: boolean
   comensales: Diner[]
   carrito: CartRow[]
-  /** What the bill will come to once the cart has been ordered. */
+  /** The bill as it will be once the cart has been ordered. */
   con_carrito: { subtotal: number; descuento: number; pagado_en_partes: number; total: number }
   /** None at a free table. */
   cuenta: TableBill | null
@@ -90,9 +90,9 @@ export interface Farewell {
   yo: string
   /** With this phone. */
   pagado: number
-  /** What was paid and has not been brought yet. */
+  /** Paid dishes that have not been brought yet. */
   por_llegar: StillToCome[]
-  /** Those paid with this phone, and those of the till. `factura` leads to the invoice, for who has paid. */
+  /** Tickets paid with this phone, and those of the till. `factura` leads to the invoice, for who has paid. */
   tickets: (PaidTicket & { factura: string | null; mio: boolean })[]
   vendedor: Issuer
   /** Of a club member who paid. `premio_desde`: so many points buy the cheapest prize; null where there is none. */

@@ -1,4 +1,4 @@
-/** What was read on a supplier's document: checked before anybody sees it, and again before it is stored. */
+/** Readings of suppliers' documents: checked before anybody sees them, and again before they are stored. */
 import { roundMoney } from './money.ts'
 import { line, priceIn } from './scanned-dishes.ts'
 import { writtenDay } from './written-day.ts'
@@ -63,7 +63,7 @@ function lineIn(read: Record<string, unknown> | null): ExpenseLine[] {
 
 const money = (given: unknown) => roundMoney(amountIn(given))
 
-/** What goes back to the restaurant is negative. */
+/** Refunds to the restaurant are negative. */
 function amountIn(given: unknown): number {
   if (typeof given === 'string') return (priceIn(given) ?? 0) * (/^\s*[-−]|[-−]\s*$/.test(given) ? -1 : 1)
   return typeof given === 'number' ? (priceIn(Math.abs(given)) ?? 0) * Math.sign(given) : 0

@@ -24,7 +24,7 @@ export function shapeOf(forma: string | null) {
   return { shape, width: width || 80, height: height || 80, rotation: rotation || 0 }
 }
 
-/** What stays free around a room, in its own pixels. */
+/** The free margin around a room, in its own pixels. */
 export const margin = 40
 
 /** Where a room is drawn: in the middle, smaller if it must be, never larger. */

@@ -1,4 +1,4 @@
-/** What guests order for themselves: they name a product and its options, and the menu says what it is called and costs. */
+/** Orders by guests themselves: they name a product and its options, and the menu says what it is called and costs. */
 import { sumMoney } from './money.ts'
 import type { OrderLine } from './orders/order-line.ts'
 import type { Rows } from './rows.ts'
@@ -86,7 +86,7 @@ export const pricedOptions = (groups: Pick<Group, 'id' | 'opciones'>[], chosen: 
       .map(({ nombre, precio }) => ({ grupo: id, nombre, precio: Number(precio) || 0 })),
   )
 
-/** What one unit of a product costs with its options. */
+/** The price of one unit of a product with its options. */
 export const priceWith = (
   options: { precio: number }[],
   { precio_base }: Pick<Product, 'precio_base'>,

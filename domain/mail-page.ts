@@ -2,7 +2,7 @@
 import { asMarkup } from './campaigns.ts'
 import { lettersOn, readableOn, white } from './colours.ts'
 
-/** What a restaurant shows of itself. */
+/** A restaurant as its mails show it. */
 export interface Face {
   name: string
   /** The address of a picture. */

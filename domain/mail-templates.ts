@@ -9,7 +9,7 @@ export interface Sender {
   logo_url?: string | null
   direccion?: string | null
   telefono?: string | null
-  /** What guests can ask for on its web pages; all of it where nothing is said. */
+  /** Buttons for the restaurant's web pages; all of them where nothing is said. */
   ofrece?: WebButton[]
 }
 
@@ -112,7 +112,7 @@ ${title('¡Tienes un postre gratis!', '#b45309')}
   },
 }
 
-/** What an AI has written, between the restaurant's head and the ways to come back to it. */
+/** An AI's message between the restaurant's head and the ways to come back to it. */
 export function framed(message: string, sender: Sender, picture = '') {
   const { logo_url, direccion, telefono, ofrece } = sender
   const name = nameOf(sender)

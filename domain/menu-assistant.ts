@@ -1,4 +1,4 @@
-/** What the menu assistant is told before a diner's question: who it is, what the restaurant serves, how to name dishes. */
+/** The menu assistant's prompt before a diner's question: who it is, what the restaurant serves, how to name dishes. */
 
 export interface Assistant {
   name: string

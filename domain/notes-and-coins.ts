@@ -3,7 +3,7 @@
 interface Cash {
   notes: number[]
   coins: number[]
-  /** Those that guests usually hand over, when they are not the six largest. */
+  /** Notes and coins that guests usually hand over, when they are not the six largest. */
   usual?: number[]
 }
 
@@ -38,7 +38,7 @@ const currencies: Record<string, Cash> = {
 
 export const cashOf = (currency: string) => currencies[currency] ?? euro
 
-/** What a guest is likely to put on the counter. */
+/** Notes and coins that a guest is likely to pay with. */
 export function usualCash(currency: string) {
   const { notes, coins, usual } = cashOf(currency)
   return usual ?? [...notes, ...coins].slice(0, 6)

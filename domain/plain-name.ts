@@ -1,6 +1,6 @@
 /**
- * What somebody has typed as a name or a short text, as it stands in mails. Anybody may open a restaurant, name a dish or join a
- * club, and strangers read it in the service's name: so it is short, on one line, and leads nowhere.
+ * Names and short texts of strangers, made safe for mails. Anybody may open a restaurant, name a dish or join a club, and others
+ * read it in the service's name: so it is short, on one line, and leads nowhere.
  */
 
 /** "bar.example", "BAR.EXAMPLE" and whatever has the signs of an address. "St.Pauli" only lacks a space. */

@@ -6,14 +6,14 @@ export interface Plan {
   /** Of a negotiated one the price stands in each sale. */
   tipo: 'gratis' | 'fijo' | 'negociado'
   precio_mensual: number
-  /** What a sales rep earns once, and more when the restaurant takes a whole year. */
+  /** A sales rep's bonus, paid once, and the larger one for a whole year. */
   bonus_euros: number
   bonus_anual: number
   /** The one that a sale begins with. */
   preferido: boolean
 }
 
-/** Those that reps sell. */
+/** Plans that reps sell. */
 export const sellable = <Listed extends { tipo: string }>(plans: Listed[]) =>
   plans.filter(({ tipo }) => tipo !== 'gratis')
 

@@ -1,4 +1,4 @@
-/** What the kitchen orders from its suppliers: who brings what, what runs out, and the messages with which it is ordered. */
+/** The kitchen's purchasing: who brings what, what runs out, and the messages with which it is ordered. */
 import { shortDate } from './calendar.ts'
 import { groupBy } from './group-by.ts'
 import { sumMoney } from './money.ts'
@@ -63,11 +63,11 @@ const listOf = (lines: OrderLine[]) => lines.map(wordsOf).join('\n')
 /** "5/3/2026" */
 const dayOf = (now: Date) => shortDate(momentOf(now).date)
 
-/** What one supplier is to bring. */
+/** The order for one supplier. */
 export const supplierMessage = (name: string, lines: OrderLine[], now: Date) =>
   `🛒 *PEDIDO - ${dayOf(now)}*\nProveedor: ${name}\n\n${listOf(lines)}`
 
-/** All of it, for the owner. `title` says whose order it is. */
+/** The whole order, for the owner. `title` says whose it is. */
 export function ownerMessage(title: string, lines: OrderLine[], now: Date) {
   const groups = [...groupBy(lines, line => line.proveedores?.nombre ?? noSupplier)]
   const parts = groups.map(([name, lines]) => `*${name}:*\n${listOf(lines)}`)
@@ -100,7 +100,7 @@ export function notYetIn<Wished extends Product>(order: OrderLine[], products: W
   return products.filter(product => !there.has(keyOf(product)))
 }
 
-/** What is ordered again and again, by name. How it was ordered last (`past`) counts more than what is usual. */
+/** Products ordered again and again, by name. The last order (`past`) counts more than what is usual. */
 export function recurringProducts(ingredients: Ingredient[], past: Rows['pedidos_lineas'][]) {
   const names = new Map(ingredients.map(({ id, nombre }) => [id, nombre]))
   const usual = ingredients.filter(one => one.es_recurrente).map(usualOrder)

@@ -1,10 +1,10 @@
-/** What the kitchen asks an AI model about its recipes and prices, and how the answers are read. */
+/** The kitchen's prompts for an AI model about recipes and prices, and how the answers are read. */
 import { parseJsonIA } from './ai-answer.ts'
 import { marginOf } from './costing.ts'
 import type { Currency } from './countries.ts'
 import { roundMoney } from './money.ts'
 
-/** What each answer looks like. The model sees it, and the stand-in answers with it. */
+/** An example of each answer. The model sees it, and the stand-in answers with it. */
 export const examples = {
   recipe: {
     raciones: 4,
@@ -131,7 +131,7 @@ interface PriceCase {
   servings: number
   /** The rest of the menu, by name. */
   others: Priced[]
-  /** What others ask for it nearby, as the person knows it. */
+  /** Prices of competitors nearby, as the person knows them. */
   competitors: string
 }
 

@@ -1,4 +1,4 @@
-/** What a restaurant tells of itself: where it stands in its row, and where it goes when somebody changes it. */
+/** A restaurant's profile: where it stands in its row, and where it goes when somebody changes it. */
 import type { Rows } from './rows.ts'
 
 interface Stored {

@@ -1,4 +1,4 @@
-/** What a restaurant sells, how it takes bookings and when it is closed: as a form shows it, and as its row holds it. */
+/** A restaurant's services, bookings and closed days: as a form shows them, and as its row holds them. */
 import type { ClosedDay } from './closed-days.ts'
 import { bringsOrders } from './delivery.ts'
 import type { Rows } from './rows.ts'
@@ -93,7 +93,7 @@ function preparationTime(typed: string) {
   return Number.isNaN(minutes) ? 15 : Math.min(120, Math.max(0, minutes))
 }
 
-/** One for each date: a new one takes the place of what was there. */
+/** Each date has one closed day: a new one takes the place of what was there. */
 function withClosedDays(stored: ClosedDay[], typed: Partial<Services>) {
   const days = new Map(stored.map(day => [day.fecha, day]))
   for (const [field, day] of Object.entries(typed)) {

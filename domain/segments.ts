@@ -15,7 +15,7 @@ export const segments = {
 }
 export type Segment = keyof typeof segments
 
-/** What holds where a restaurant has set nothing, or 0. */
+/** Thresholds where a restaurant has set none, or 0. */
 export const usualThresholds = {
   vip_top_pct: 10,
   vip_min_puntos: 500,

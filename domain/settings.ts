@@ -1,4 +1,4 @@
-/** What the settings objects of a restaurant hold, as far as its apps read them. */
+/** The settings objects of a restaurant, as far as its apps read them. */
 
 /** `config_impresoras` */
 export interface PrinterSettings {
@@ -18,7 +18,7 @@ export interface PrinterSettings {
   integraciones?: PaymentSettings
 }
 
-/** What stands on the restaurant's tickets. */
+/** The texts on the restaurant's tickets. */
 export interface TicketDesign {
   name?: string
   cif?: string
@@ -72,7 +72,7 @@ export interface BusinessData {
   /** The tax rate in per cent. */
   iva?: number | string
   average_spend_target?: number | string
-  /** What a cook earns in a month, and the hours of work in it. */
+  /** A cook's wage for a month, and the hours of work in it. */
   mano_obra_salario_mes?: number | null
   mano_obra_horas_mes?: number | null
 }

@@ -14,7 +14,7 @@ export interface InvoiceLine {
 
 const mostLines = 300
 
-/** What was read, checked before anybody sees it; null when it is no list of products. */
+/** An invoice's lines, checked before anybody sees them; null when they are no list of products. */
 export function invoiceLines(read: unknown): InvoiceLine[] | null {
   if (!Array.isArray(read)) return null
   const lines = read.slice(0, mostLines).map(one => ({
@@ -42,7 +42,7 @@ export const purchaseUnit = (written: string | null) =>
   Object.entries(spellings).find(([, spelling]) => spelling.test((written ?? '').trim()))?.[0] ??
   (written ?? '').trim()
 
-/** What recipes measure by, and how many of them are in one that is bought. */
+/** The unit that recipes measure by, and how many of them are in one that is bought. */
 export const recipeUnitOf = (bought: string) =>
   bought === 'Kg'
     ? { unidad_receta: 'g', factor_conversion: 1000 }
@@ -66,7 +66,7 @@ const asWritten = (name: string) => fold(name.trim())
 export const ingredientsByName = <Ingredient extends Known>(catalogue: Ingredient[]) =>
   groupBy(catalogue, ({ nombre }) => asWritten(nombre))
 
-/** Those that something bought is already; first the one that is bought by the same unit. */
+/** Ingredients with the name of a bought product; first the one that is bought by the same unit. */
 export const ingredientsNamed = <Ingredient extends Known>(
   known: Map<string, Ingredient[]>,
   name: string,
@@ -108,8 +108,8 @@ export const hasUnitOf = ({ unit }: Pick<InvoiceLine, 'unit'>, { unidad_compra }
   isSameUnit(unit, unidad_compra)
 
 /**
- * What an import stores: new ingredients, and prices by the ids of those that are there. Without a price they keep theirs. What is
- * in the catalogue twice, by one name and one unit, has one price.
+ * An import's new ingredients, and new prices by the ids of those that are there. Without a price they keep theirs. An ingredient
+ * that is in the catalogue twice, by one name and one unit, has one price.
  */
 export function importOf(lines: ReviewedLine[], catalogue: Known[]) {
   const prices = new Map<string, number>()

@@ -1,4 +1,4 @@
-/** What both ends of the support chat know. */
+/** Common ground of both ends of the support chat. */
 
 /** A chat as whoever asks sees it: its last messages, oldest first. */
 export interface SupportChat {

@@ -1,4 +1,4 @@
-/** What an open till has taken since its opening, as `rpc_resumen_caja` answers it. */
+/** The sums of an open till since its opening, as `rpc_resumen_caja` answers them. */
 
 /** A part of a sum, by name: a way of paying, or a kind of sale. */
 export interface Share {
@@ -19,18 +19,18 @@ export interface TillSummary {
   terminal: string
   fondo_apertura: number
   pagos_count: number
-  /** What the restaurant has sold since the opening, whichever till took the money. */
+  /** The restaurant's sales since the opening, whichever till took the money. */
   total_ventas: number
   /** The sales by way of paying and by kind, in the order in which they first came. */
   por_metodo: Share[]
   por_tipo_venta: Share[]
-  /** What came in for gift cards that were sold, and as tips, by way of paying. They are no sales. */
+  /** Income from gift cards that were sold, and from tips, by way of paying. They are no sales. */
   tarjetas_regalo: Share[]
   propinas: Share[]
   total_mesa: number
   total_takeaway: number
   total_domicilio: number
-  /** All cash that this till's own drawer has taken, that for gift cards too. */
+  /** Cash that this till's own drawer has taken, that for gift cards too. */
   ventas_efectivo: number
   /** Tips that were paid in cash may still be in that drawer. */
   propinas_efectivo: number
@@ -55,10 +55,10 @@ export interface LaterOrder {
   pagado: boolean
 }
 
-/** What nobody has paid, by which the last till is kept open. At any other one there is nothing. */
+/** Unpaid tables and orders, by which the last till is kept open. At any other one there are none. */
 export interface Unpaid {
   mesas: UnpaidTable[]
-  /** Those that are picked up or delivered. */
+  /** Orders that are picked up or delivered. */
   pedidos: UnpaidOrder[]
   total: number
 }
@@ -78,6 +78,6 @@ export interface UnpaidOrder {
   importe: number
   /** The rider who has the money, and brings it to a till. */
   repartidor: string | null
-  /** It costs more since it was paid: that goes on missing, whatever is cancelled. */
+  /** The order costs more since it was paid: that goes on missing, whatever is cancelled. */
   pagado: boolean
 }

@@ -1,4 +1,4 @@
-/** What stands in for the maps service where there is none: some streets around the demo restaurant, and one too far away. */
+/** A stand-in for the maps service where there is none: some streets around the demo restaurant, and one too far away. */
 import { fold } from './fold.ts'
 
 const streets: [street: string, town: string, lat: number, lng: number][] = [

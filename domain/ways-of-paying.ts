@@ -7,7 +7,7 @@ import type { ServiceSettings } from './settings.ts'
 
 export type WayOfPaying = 'cash' | 'card' | 'phone' | 'gift card' | 'platform' | 'web' | 'other'
 
-/** What the service itself takes. Nobody at a till may register a payment under these names. */
+/** The service's own ways of paying. Nobody at a till may register a payment under these names. */
 const taken = new Map<string, WayOfPaying>([
   ['tarjeta regalo', 'gift card'],
   ['plataforma', 'platform'],

@@ -18,7 +18,7 @@ export const usualButtons = {
 }
 export type ButtonTexts = typeof usualButtons
 
-/** What is missing or blank is as usual. */
+/** Missing and blank texts are as usual. */
 export const buttonsWith = (stored: Partial<ButtonTexts>): ButtonTexts => ({
   ...usualButtons,
   ...Object.fromEntries(

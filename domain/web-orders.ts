@@ -1,6 +1,6 @@
 /**
- * What a restaurant sells on its own web page, when, and for how much more. The page shows it, and the backend holds orders to
- * it. Days are "2027-01-31" and times "13:00", by the restaurant's clock.
+ * Ordering from home: what a restaurant sells, when, and for how much more. The page shows them, and the backend holds
+ * orders to them. Days are "2027-01-31" and times "13:00", by the restaurant's clock.
  */
 import { minutesOf } from './bookings.ts'
 import { daysAfter } from './calendar.ts'
@@ -15,7 +15,7 @@ import { type WeekHours, weekdayAt } from './week-hours.ts'
 /** By their names in the restaurant's settings. */
 export type WebService = 'domicilio' | 'llevar'
 
-/** What the restaurant tells everybody, as far as orders go by it. */
+/** The restaurant's public settings, as far as orders go by them. */
 export type WebRules = Omit<
   Functions['get_public_local']['answer'][number],
   'id' | 'idiomas_carta' | 'bot_active' | 'waiter_call_active'
@@ -72,7 +72,7 @@ export function closureOf(
   return isEverOpen ? null : refusals[service].now
 }
 
-/** In a demo it is on until somebody switches it off. */
+/** Card payments are on in a demo until somebody switches them off. */
 export const isCardServiceOn = ({
   config_impresoras,
   es_demo,
@@ -195,7 +195,7 @@ export function slotsOf(window: Window | null) {
   return [...slots]
 }
 
-/** What is wrong with the time that somebody has chosen; nothing when the order can be ready then. */
+/** The fault of the time that somebody has chosen; nothing when the order can be ready then. */
 export function wrongTime(
   rules: WebRules,
   service: WebService,

@@ -40,7 +40,7 @@ interface Names {
   open: 'abierto' | 'activo'
   from: 'inicio' | 'desde'
   to: 'fin' | 'hasta'
-  /** What takes the place of a time that somebody has emptied. */
+  /** The times in place of those that somebody has emptied. */
   emptied: Times
 }
 const office: Names = {
@@ -88,7 +88,7 @@ export type WeekValues<Name extends Timetable> = {
   [Key in `${Name}.${Weekday}.${'open' | 'second'}`]: boolean
 } & { [Key in `${Name}.${Weekday}.${'from' | 'to' | 'from2' | 'to2'}`]: string }
 
-/** What a form shows of a stored week. */
+/** A stored week as the values of a form. */
 export const weekValues = <Name extends Timetable>(name: Name, week: WeekHours | null | undefined) =>
   Object.fromEntries(
     days.flatMap(day =>

@@ -1,4 +1,4 @@
-/** What the back office asks for when it writes to customers. */
+/** The back office's requests when it writes to customers. */
 import { type Done, takes } from './contract.ts'
 import { either, flag, id, list, number, object, optional, orNull, text } from './shapes.ts'
 
@@ -56,11 +56,11 @@ export const campaigns = {
     fallidos: number
   }>(),
 
-  /** Answers a mail written by the restaurant's AI model: the message without head and foot. */
+  /** The mail that the restaurant's AI model has written: the message without head and foot. */
   'write-campaign': takes(
     object({
       local_id,
-      /** What the mail is to say, in the owner's words. */
+      /** The owner's wishes for the mail, in plain words. */
       peticion: text,
       campana: optional(text),
       descuento: optional(orNull(object({ type: text, value: number, days: number }))),

@@ -1,4 +1,4 @@
-/** What a page sends to an HTTP function, how long that may be, and what it gets back. */
+/** An HTTP function's contract: what a page sends, how long that may be, and what it gets back. */
 import type { Shape } from './shapes.ts'
 
 export interface Contract<Body, Answer extends object> {
@@ -16,5 +16,5 @@ export const takes = <Body>(body: Shape<Body>, most = usual) => ({
   answers: <Answer extends object>(): Contract<Body, Answer> => ({ body, most }),
 })
 
-/** It is done, and there is no more to say. */
+/** An empty answer: the work is done. */
 export type Done = Record<string, never>

@@ -1,4 +1,4 @@
-/** What the phones of guests at a table ask for. */
+/** Requests of the phones of guests at a table. */
 import type { Functions } from '../rows.ts'
 import { type Done, takes } from './contract.ts'
 import { address, flag, id, list, number, object, oneOf, optional, orNull, text, whole } from './shapes.ts'
@@ -39,7 +39,7 @@ export const guestsAtTable = {
       /** Courses that are served twice. */
       doubled: list(text, 50),
       dishes: list(menuDish, 400),
-      /** What the page showed that they cost. */
+      /** The price that the page showed. */
       total: number,
     }),
   ).answers<Done>(),
@@ -55,7 +55,7 @@ export const guestsAtTable = {
       id,
       device_id,
       producto_id: id,
-      /** One that the member has taken before. */
+      /** A prize that the member has taken before. */
       recompensa_id: optional(orNull(id)),
     }),
   ).answers<Done>(),
@@ -72,7 +72,7 @@ export const guestsAtTable = {
       division: optional(id),
       /** From 1. */
       part: optional(number),
-      /** What the screen showed. */
+      /** The amount that the screen showed. */
       amount: number,
       return_url: address,
     }),

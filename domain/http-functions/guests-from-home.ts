@@ -1,4 +1,4 @@
-/** What guests ask for who are not at a table: on the restaurant's web pages, and behind links in its mails. */
+/** Requests of guests who are not at a table: on the restaurant's web pages, and behind links in its mails. */
 import type { WebReceipt } from '../web-orders.ts'
 import { type Done, takes } from './contract.ts'
 import {
@@ -30,16 +30,16 @@ export const guestsFromHome = {
     object({
       /** Made by the page: sent again, because no answer came, it is the same order. */
       id,
-      /** What the same guest has sent before, and changed since. */
+      /** Earlier orders of the same guest, changed since. */
       anteriores: optional(list(id, 10)),
       local_id: id,
       tipo: oneOf('Domicilio', 'Para Llevar'),
       items: list(object({ producto_id: id, cantidad: whole(1, 1_000_000), es_canje: flag }), 5000),
-      /** What the page showed. */
+      /** The total that the page showed. */
       total: number,
       /** So much of the member's balance. */
       cashback: optional(number),
-      /** Whoever is in the club by this e-mail or telephone earns with the order. */
+      /** A club member with this e-mail or telephone earns points with the order. */
       sumar_puntos: optional(flag),
       nombre: text,
       telefono: text,

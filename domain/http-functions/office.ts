@@ -1,4 +1,4 @@
-/** What owners and managers ask for in the back office. */
+/** Requests of owners and managers in the back office. */
 import type { ExpenseReading } from '../expense-reading.ts'
 import type { QuarterSums, Voucher } from '../quarter-books/books.ts'
 import type { ScannedDish } from '../scanned-dishes.ts'
@@ -27,7 +27,7 @@ interface NewRestaurant extends Restaurant {
   pin_enviado?: boolean
 }
 
-/** What was read on a supplier's document. The rest counts as empty. */
+/** The reading of a supplier's document. Missing fields count as empty. */
 const reading = object({
   proveedor: optional(text),
   nif: optional(text),
@@ -67,7 +67,7 @@ export const office = {
     5,
   ).answers<{ entrada: string; restaurante: Restaurant }>(),
 
-  /** What the sign-up form knows of the restaurant; whose it is says the sign-in. An account that has one gets that one back. */
+  /** The sign-up form's data of the restaurant; its owner is the caller. An account that has a restaurant gets that one back. */
   'create-free-restaurant': takes(
     object({
       nombre: maybeText,
@@ -102,7 +102,7 @@ export const office = {
 
   // ---------------------------------------------------------------- the menu
 
-  /** Answers the dishes of a photographed menu; `prueba` when the stand-in has read the sample. */
+  /** The dishes of a photographed menu; `prueba` when the stand-in has read the sample. */
   'process-menu': takes(
     object({
       localId: id,
@@ -112,7 +112,7 @@ export const office = {
     2100,
   ).answers<{ platos: ScannedDish[]; prueba: boolean }>(),
 
-  /** Answers how many rows of each table it has translated, and how many are left. Zeros: there was nothing to do. */
+  /** The number of translated rows of each table, and of those left. Zeros: there was nothing to do. */
   'translate-carta': takes(object({ local_id, target_lang: text })).answers<{
     ok: boolean
     traducidos: Record<string, number>
@@ -123,7 +123,7 @@ export const office = {
 
   // ---------------------------------------------------------------- expenses
 
-  /** Answers what was read; `prueba` when the stand-in has read its sample. */
+  /** The reading of an expense document; `prueba` when the stand-in has read its sample. */
   'read-expense': takes(
     object({
       local_id,
@@ -134,7 +134,7 @@ export const office = {
     7000,
   ).answers<{ leida: ExpenseReading; prueba: boolean }>(),
 
-  /** What was bought, and for how much, for the prices of the ingredients. */
+  /** The lines of a supplier's invoice, for the prices of the ingredients. */
   'read-supplier-invoice': takes(
     object({
       local_id,

@@ -1,4 +1,4 @@
-/** What the operators of the service ask for about a restaurant. */
+/** Requests of the service's operators about a restaurant. */
 import { takes } from './contract.ts'
 import { id, object, optional, text } from './shapes.ts'
 

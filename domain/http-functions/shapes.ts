@@ -1,6 +1,6 @@
 /** Says once what a value from outside has to be: the check that runs, and by it the type that the compiler knows. */
 
-/** Answers where the value is not as it should be, such as "items.2.cantidad"; null when all of it is. */
+/** A validation answers where the value is not as it should be, such as "items.2.cantidad"; null when all of it is. */
 export type Shape<Value> = ((given: unknown) => string | null) & { of?: [Value] }
 type ValueOf<Of> = Of extends { of?: [infer Value] } ? Value : never
 
@@ -62,7 +62,7 @@ type ObjectOf<Of extends Fields> = Plain<
   }
 >
 
-/** What else it holds is left alone: pages of another version may send more. */
+/** Unknown keys are left alone: pages of another version may send more. */
 export const object =
   <const Of extends Fields>(fields: Of): Shape<ObjectOf<Of>> =>
   given =>

@@ -1,4 +1,4 @@
-/** What those ask for who serve, cook and charge. */
+/** Requests of the staff who serve, cook and charge. */
 import type { Functions } from '../rows.ts'
 import { type Done, takes } from './contract.ts'
 import { id, number, object, oneOf, optional, orNull, text, whole } from './shapes.ts'

@@ -1,4 +1,4 @@
-/** What people do to an order that has been sent: each step with the keys that it has, and no others. */
+/** Steps on an order that has been sent: each with the keys that it has, and no others. */
 import { type Move, places } from '../orders/kitchen-steps.ts'
 import type { ChosenDessert } from '../orders/line-changes.ts'
 import type { OrderLine } from '../orders/order-line.ts'
@@ -83,7 +83,7 @@ const step: Shape<Step> = given => {
   return Object.hasOwn(steps, que) ? (steps[que] as Shape<Step>)(given) : 'que'
 }
 
-/** What a step may change of an order: cooks get no telephones. */
+/** The columns of an order that a step may change: cooks get no telephones. */
 export type SteppedOrder = Pick<
   Rows['comandas'],
   | 'id'
@@ -118,7 +118,7 @@ export const steppedOrders = {
     }),
   ).answers<{ comandas: Rows['comandas'][] }>(),
 
-  /** They are this page's for another half minute, unless they have gone to another one. */
+  /** Renews this page's lock on the orders that it prints, for half a minute. */
   'hold-printing': takes(only({ comandas: list(id, 200), pagina })).answers<{ es_mia: boolean }>(),
 
   /** Notes what became of their tickets: all are out, or `fallo` says what is wrong. */
@@ -149,7 +149,7 @@ export const steppedOrders = {
     }),
     400,
   ).answers<{
-    /** It still had something to do. */
+    /** The step still had something to do. */
     hecho: boolean
     comandas: SteppedOrder[]
   }>(),

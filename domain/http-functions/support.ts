@@ -1,4 +1,4 @@
-/** What restaurants and visitors of the public site ask support. */
+/** Requests to support from restaurants and visitors of the public site. */
 import { takes } from './contract.ts'
 import { either, flag, id, object, oneOf, orNull, text } from './shapes.ts'
 

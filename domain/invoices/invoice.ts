@@ -9,7 +9,7 @@ import type { Issuer } from './issuer.ts'
 
 export type Invoice = Rows['facturas_clientes']
 
-/** What was sold as an invoice lists it: equal things on one line, a set menu by its name. */
+/** The lines of an invoice: equal things on one line, a set menu by its name. */
 export function invoiceLines(items: OrderLine[], { decimales }: Pick<Issuer, 'decimales'>) {
   const sold = billLines([{ id: '', items }], null, decimales).map(({ kind, name, units, amount, seen }) => ({
     name: name.replace(/^men[uú]:\s*/i, ''),

@@ -1,4 +1,4 @@
-/** What tickets and invoices say of the restaurant and of what was sold. */
+/** The restaurant and its sales, as tickets and invoices tell them. */
 import type { OrderLine } from '../orders/order-line.ts'
 
 /** The restaurant as it stands on its invoices. */
@@ -7,11 +7,11 @@ export interface Issuer {
   razon_social: string | null
   /** The code of its country. Invoices of earlier versions do not tell it. */
   pais?: string
-  /** What the tax is called there: "IVA". */
+  /** The tax's name there: "IVA". */
   impuesto: string
   /** Of the currency: what is sold by weight costs whole pesos. */
   decimales: number
-  /** What the restaurant has to tell on every invoice. Those of earlier versions have none. */
+  /** Legal words that the restaurant owes on every invoice. Invoices of earlier versions have none. */
   nota_legal?: string | null
   datos_fiscales: {
     nif: string | null
@@ -42,7 +42,7 @@ export interface Uninvoiced {
   local: Issuer & IssuersFace
 }
 
-/** One that has its invoice; only whoever asked for it gets more than its number. */
+/** A ticket that has its invoice; only whoever asked for it gets more than its number. */
 export type Invoiced<Invoice> = ({ factura_existente: string } | { factura: Invoice }) & {
   local: IssuersFace
 }
@@ -52,7 +52,7 @@ export interface PaidTicket {
   importe: number
   items: OrderLine[]
   creado_el: string
-  /** What the tax agency has of it. */
+  /** The tax agency's record of the ticket. */
   fiscal: {
     cuota_iva: number
     iva_desglose: { tipo: number }[]

@@ -73,7 +73,7 @@ export function openPen(doc: jsPDF, paint?: Paint) {
 
   type Lines = [text: string | null | undefined | false, look: Look][]
 
-  /** What is there of these texts, one below the other from `y` on. Answers where they end. */
+  /** Writes the texts that are there, one below the other from `y` on. Answers where they end. */
   function column(x: number, width: number, y: number, texts: Lines, align?: Align) {
     for (const [text, look] of texts)
       for (const line of text ? wrap(text, width, look) : []) {
@@ -97,7 +97,7 @@ export function openPen(doc: jsPDF, paint?: Paint) {
     doc.roundedRect(x, y, width, height, 2, 2, 'F')
   }
 
-  /** Answers where its first line stands. */
+  /** Answers where the new page's first line stands. */
   function nextPage() {
     doc.addPage()
     return 24

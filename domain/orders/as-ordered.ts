@@ -1,4 +1,4 @@
-/** What a customer has ordered to take along, whatever the kitchen and others have done about each dish since. */
+/** An order as its customer placed it to take along, whatever the kitchen and others have done about each dish since. */
 import { groupBy } from '../group-by.ts'
 import type { OrderLine } from './order-line.ts'
 import { isOwed, quantityOf, unitPrice } from './prices.ts'

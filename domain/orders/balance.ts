@@ -1,4 +1,4 @@
-/** What has been paid for an order that is taken along or delivered, and what has not: the same on every paper and screen. */
+/** The balance of an order that is taken along or delivered, paid and unpaid: the same on every paper and screen. */
 import { roundMoney } from '../money.ts'
 import { wayOfPaying } from '../ways-of-paying.ts'
 import type { CustomerBag } from './order-line.ts'
@@ -20,15 +20,15 @@ export function balanceOf({ total, pagado, datos_cliente: customer }: Placed) {
   const isCash = !metodo_pago_cliente || wayOfPaying(metodo_pago_cliente) === 'cash'
   const left = cambio_de && toCollect && isCash ? cambio_de - toCollect : null
   return {
-    /** What the till has yet to take. */
+    /** Still missing in the till. */
     owed,
-    /** What the customer has yet to give. */
+    /** Still to be collected from the customer. */
     toCollect,
-    /** What he has given. */
+    /** Paid by the customer. */
     paid: amount(total - toCollect),
     /** For the note that he has named; null when none is needed. */
     change: left === null ? null : amount(left),
-    /** What that note lacks: the order may have grown since he named it. */
+    /** Missing from the customer's note: the order may have grown since. */
     lacking: amount(-(left ?? 0)),
   }
 }

@@ -70,7 +70,7 @@ interface Placed {
 
 const isCancelled = (line: OrderLine) => stateOf(line) === 'cancelado' || line._cancelled === true
 
-/** What is paid or deleted at one time: a single one, but a fraction is not cut up. */
+/** The units paid or deleted at one time: a single one, but a fraction is not cut up. */
 export const unitOf = (line: OrderLine) => (Number.isInteger(quantityOf(line)) ? 1 : quantityOf(line))
 
 function unitLines({ order, line, position, decimals }: Placed): BillLine[] {
@@ -171,7 +171,7 @@ export function linesToPay(picked: BillLine[]) {
 }
 
 /**
- * What was picked, as the bill has it by now: others may have changed a dish or its price, paid a unit or deleted it. Units
+ * The picked units, as the bill has them by now: others may have changed a dish or its price, paid a unit or deleted it. Units
  * that are still as they were come first.
  */
 export function pickedNow(picked: ReturnType<typeof linesToPay>, orders: Sent[], decimals = 2): BillLine[] {

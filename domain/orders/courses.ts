@@ -15,8 +15,8 @@ const coursesIn = (lines: OrderLine[]) =>
 const halfAnHour = 30 * 60_000
 
 /**
- * What of these lines is still to come to the table. Where a kitchen works from paper nobody marks dishes: there they count as
- * served half an hour after they were ordered.
+ * Dishes that are still to come to the table. Where a kitchen works from paper nobody marks dishes: there they count as served
+ * half an hour after they were ordered.
  */
 export const stillAwaited = (lines: OrderLine[], areMarked: boolean, now: number) =>
   lines.filter(line => {

@@ -1,6 +1,6 @@
 /**
- * What each dish of a table's bill costs whoever pays it. Cashback, gifts and discounts go with the dishes for which they are: so
- * the shares of all guests are the bill to the cent, whoever pays first.
+ * The price of each dish of a table's bill for whoever pays it. Cashback, gifts and discounts go with the dishes for which they
+ * are: so the shares of all guests are the bill to the cent, whoever pays first.
  */
 import { roundMoney, sumMoney } from '../money.ts'
 import { type BillLine, billLines } from './bill-lines.ts'
@@ -23,11 +23,10 @@ export function isOfDiner({ seen }: BillLine, { id, nombre }: Diner) {
 /** A dish or set menu that is still to be paid. */
 export interface OwedDish {
   line: BillLine
-  /** What is charged for it. */
   amount: number
   /** Its share of the table's own discount. */
   discount: number
-  /** What else comes off its price, by the line of the bill that gives it. */
+  /** Anything else that comes off the dish's price, by the line of the bill that gives it. */
   gifts: Map<BillLine, number>
 }
 
@@ -152,7 +151,7 @@ function spread(gift: BillLine, amount: number, dishes: OwedDish[], decimals: nu
   return roundMoney(amount - off, decimals)
 }
 
-/** What this diner has ordered and nobody has paid. */
+/** The unpaid dishes that this diner has ordered. */
 export const linesOfDiner = ({ comandas }: Pick<TableBill, 'comandas'>, diner: Diner, decimals = 2) =>
   billLines(comandas, null, decimals).filter(
     line => line.kind !== 'discount' && !line.paid && isOfDiner(line, diner),
@@ -161,8 +160,8 @@ export const linesOfDiner = ({ comandas }: Pick<TableBill, 'comandas'>, diner: D
 const placeOf = ({ orderIds, seen }: BillLine) => `${orderIds[0]} ${seen?.position}`
 
 /**
- * What picked dishes cost. `lines` are they and what comes off them, `discount` is their share of the table's own discount, and
- * `amount` is charged.
+ * The price of picked dishes. `lines` are they and what comes off them, `discount` is their share of the table's own discount,
+ * and `amount` is charged.
  */
 export function priceOfLines(bill: TableBill, picked: BillLine[], decimals = 2) {
   const taken = dishesOf(owedDishes(bill, decimals, picked), picked)

@@ -20,7 +20,7 @@ interface BoardOrder extends Order, Arrival {
   unreadable?: boolean
 }
 
-/** What is taken along and planned for later comes when its hour is near. */
+/** Later orders to take along reach the board when their hour is near. */
 export const hasCome = ({ tipo, estado }: Pick<BoardOrder, 'tipo' | 'estado'>) =>
   tipo === 'Mesa' || !['abierta', 'pendiente_pago'].includes(estado)
 

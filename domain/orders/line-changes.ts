@@ -1,6 +1,6 @@
 /**
- * What people change in the lines of an order that was sent. Each gives the columns to write, or null when there is nothing to
- * do: the line is gone or paid, or its order is closed.
+ * Changes of the lines of an order that was sent. Each gives the columns to write, or null when there is nothing to do: the line
+ * is gone or paid, or its order is closed.
  */
 import { placesOfLooseDishes, unitOf } from './bill-lines.ts'
 import type { OrderLine } from './order-line.ts'
@@ -85,7 +85,7 @@ const onTheHouse = (line: OrderLine): OrderLine => ({
 
 // ---------------------------------------------------------------- the dessert for later
 
-/** What of a chosen dessert goes into the line that was waiting for it. */
+/** The part of a chosen dessert that goes into the line that was waiting for it. */
 export interface ChosenDessert {
   /** Holds the id of the dish in the menu: the kitchen finds the station by the first one in the line's id. */
   id?: string

@@ -7,7 +7,7 @@
 export type LineState =
   'en_espera' | 'en_cocina' | 'en_pase' | 'servido' | 'cancelado' | 'listo' | 'entregado'
 
-/** What the kitchen's paper said last of a dish, and for which table. */
+/** The last word of the kitchen's paper on a dish, and for which table. */
 export interface Told {
   dice: 'en_espera' | 'en_cocina' | 'cancelado'
   /** None for what is taken along. */
@@ -29,7 +29,7 @@ export interface ModifierOption {
   precio?: number
 }
 
-/** What a line given by the loyalty club stands for. */
+/** The benefit of the loyalty club for which a line stands. */
 interface ClubBenefit {
   type: 'cashback' | 'prize' | 'free_menu'
   /** By it the member has it back when the line leaves its bill unpaid. */
@@ -87,11 +87,11 @@ export interface OrderLine {
   menu_nombre?: string
   menu_pase_id?: string | null
   nombre_pase?: string
-  /** One value for each menu of a batch. */
+  /** One for each menu of a batch. */
   parent_menu_id?: string
   /**
-   * What the whole menu costs. The database has one dish of each menu carry it, and works out `precio_unitario`; older
-   * lines say nothing of it and have their price written.
+   * The price of the whole menu. The database has one dish of each menu carry it, and works out `precio_unitario`; older lines
+   * say nothing of it and have their price written.
    */
   precio_menu?: number
   /** Surcharge of the chosen dish. */
@@ -114,11 +114,11 @@ export interface OrderLine {
   _loyalty_free?: boolean
   _original_price?: number
 
-  /** It came to an order that had been sent, as the first (1), second … one: the kitchen hears of it on its own. */
+  /** The dish was added to an order that had been sent, as the first (1), second … one: the kitchen hears of it on its own. */
   anadido?: number
   /** As far as it is on paper in the kitchen. */
   papel?: Told
-  /** What a ticket on its way to the printers says of it. */
+  /** The same, as a ticket on its way to the printers tells it. */
   en_impresora?: Told
   /** Where the dish was when the till called its order ready: a long press there brings it back. */
   antes_de_listo?: LineState
@@ -152,13 +152,13 @@ export interface OrderLine {
   es_postre_menu?: boolean
 }
 
-/** What an order carries about its guests, its payment and its delivery. Writers merge their keys into the stored bag. */
+/** Everything that an order carries about its guests, payment and delivery. Writers merge their keys into the stored bag. */
 export interface CustomerBag {
   /** Diners at the table. */
   comensales?: number
-  /** Who sent the order: the waiter's name, or "Caja". */
+  /** The sender: the waiter's name, or "Caja". */
   creado_por?: string
-  /** Who of the staff has entered the order. */
+  /** The employee who entered the order. */
   camarero?: string
   comensal_id?: string | null
   notas_pedido?: string | null
@@ -177,9 +177,9 @@ export interface CustomerBag {
   pagos_parciales?: { metodo: string; monto: number }[]
   descuento_pct?: number
   propina?: number
-  /** What came off an order that is taken along when it was charged. */
+  /** The discount given when an order to take along was charged. */
   descuento_cobro?: number
-  /** What a paid order costs more since it was changed. */
+  /** The unpaid rest of an order changed after payment. */
   por_cobrar?: number
   /** The last till was closed while that was missing: it keeps no other one open. */
   sin_cobrar_al_cerrar?: true
@@ -230,12 +230,12 @@ export interface CustomerBag {
   metodo_pago_cliente?: string | null
   cambio_de?: number | null
   cambio?: number | null
-  /** What went back to the customer when the order was last changed or cancelled. */
+  /** Refunds of the order's last change or cancelling. */
   devuelto?: { metodo: string; importe: number }[]
   efectivo_recibido_el?: string | null
 
   repartidor_nombre?: string | null
-  /** What the rider has of it from an earlier ride: the order was delivered, and got another dish. */
+  /** The part that the rider has from an earlier ride: the order was delivered, and got another dish. */
   cobrado_en_puerta?: number
   /** The employee who took it, as signed in on the phone. */
   repartidor_id?: string | null

@@ -1,6 +1,6 @@
 /**
- * What the kitchen's paper says of a dish, and what it has yet to be told. A kitchen that cooks from paper alone has to be able
- * to cook each dish once, for the right table.
+ * The kitchen's paper: what it says of a dish, and what it has yet to be told. A kitchen that cooks from paper alone has to be
+ * able to cook each dish once, for the right table.
  */
 import type { OrderLine, Told } from './order-line.ts'
 import { isDish, isToBeChosen } from './readers.ts'
@@ -14,13 +14,13 @@ export const saidToKitchen = (dice: Told['dice'], mesa?: string | null): Told =>
   ...(mesa && { mesa }),
 })
 
-/** What paper says of a dish that is told as it stands now. */
+/** The words of paper for a dish that is told as it stands now. */
 export function toldNow(dish: OrderLine, mesa?: string | null) {
   const state = stateOf(dish)
   return saidToKitchen(state === 'en_espera' || state === 'cancelado' ? state : 'en_cocina', mesa)
 }
 
-/** What is new to somebody who has read the one and reads the other. */
+/** The news for somebody who has read the one and reads the other. */
 export function newsBetween(before: Told | undefined, now: Told): PaperNews[] {
   const wasOrdered = before !== undefined && before.dice !== 'cancelado'
   if (now.dice === 'cancelado') return wasOrdered ? ['cancelado'] : []
@@ -32,13 +32,13 @@ export function newsBetween(before: Told | undefined, now: Told): PaperNews[] {
 }
 
 /**
- * What the kitchen has read of a dish, or may have read: nobody knows yet whether a ticket on its way is out, and what is
- * cancelled meanwhile is told in any case.
+ * The last that the kitchen has read of a dish, or may have read: nobody knows yet whether a ticket on its way is out, and what
+ * is cancelled meanwhile is told in any case.
  */
 const lastRead = (dish: OrderLine) =>
   dish.papel ?? (stateOf(dish) === 'cancelado' ? dish.en_impresora : undefined)
 
-/** What the kitchen's paper lacks of a dish of this table. At the pass there is nothing left to tell. */
+/** The news of a dish of this table that the kitchen's paper lacks. At the pass there is nothing left to tell. */
 export function owedOnPaper(dish: OrderLine, mesa?: string | null): PaperNews[] {
   const isTheirs = isDish(dish) && !isToBeChosen(dish)
   return isTheirs && ['en_espera', 'en_cocina', 'cancelado'].includes(stateOf(dish))

@@ -25,7 +25,7 @@ interface PassTable {
   numero_mesa: string | null
 }
 
-/** What was paid is carried out as well, also when others sit at its table by now. */
+/** Paid dishes are carried out as well, also when others sit at their table by now. */
 export function dishesAtPass(orders: PassOrder[], tables: PassTable[]): WaitingDish[] {
   return orders.flatMap(order => {
     const label = labelOf(

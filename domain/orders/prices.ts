@@ -1,4 +1,4 @@
-/** What order lines cost. */
+/** Prices of order lines. */
 import { roundMoney, sumMoney } from '../money.ts'
 import type { OrderLine } from './order-line.ts'
 
@@ -14,8 +14,7 @@ export const isOwed = (line: OrderLine) =>
   line.estado_item !== 'cancelado' && !line.pagado_el && !line._cancelled
 
 /**
- * What guests still owe for these lines. The total of an order is worked out by the database; this is for what it has
- * not stored yet.
+ * The unpaid total of these lines. The total of an order is worked out by the database; this is for what it has not stored yet.
  */
 export const totalOf = (lines: OrderLine[], decimals = 2) =>
   sumMoney(

@@ -1,4 +1,4 @@
-/** What a line says, whichever app wrote it: each names its course, options and note in its own keys. */
+/** Readers for lines of any app: each app names its course, options and note in its own keys. */
 import type { ChosenOption, CustomerBag, OrderLine } from './order-line.ts'
 
 /** The name of a set menu's dessert that the guests have left for later. */
@@ -35,7 +35,7 @@ export function dishListOf(line: OrderLine) {
   return line.es_menu ? line.sub_items : undefined
 }
 
-/** What is cooked for these lines: no discounts, and no dessert that is still to be chosen. */
+/** The dishes of these lines to cook: no discounts, and no dessert that is still to be chosen. */
 export const dishesToCook = (lines: OrderLine[]) =>
   lines.flatMap(dishesOf).filter(dish => isDish(dish) && !isToBeChosen(dish))
 
@@ -46,8 +46,8 @@ export const isDish = (line: OrderLine) => !line.es_descuento && !line.es_club_d
 export const lastAdded = (lines: OrderLine[]) => Math.max(0, ...lines.map(line => line.anadido ?? 0))
 
 /**
- * What was written for a whole order. Who orders from home has one field for it, which asks for words to the rider: allergies
- * stand there too.
+ * The notes for a whole order. Who orders from home has one field for it, which asks for words to the rider: allergies stand
+ * there too.
  */
 export function notesOfOrder(order: { notas_pedido?: string | null; datos_cliente?: CustomerBag | null }) {
   const { notas_pedido, notas_reparto } = order.datos_cliente ?? {}

@@ -28,7 +28,7 @@ export const seenDishes = (lines: OrderLine[]): SeenLine[] =>
       dishListOf(line)?.map((dish, place) => ({ position, dish: place, line: dish })) ?? { position, line },
   )
 
-/** What a line keeps from the kitchen to the till. */
+/** Keys that no step changes, from the kitchen to the till. */
 const lasting = ['id', 'nombre', 'producto_id', 'pase', 'notas', 'creado_el'] as const
 
 const isSame = (a: OrderLine, b: OrderLine) => lasting.every(key => a[key] === b[key])

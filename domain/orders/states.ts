@@ -23,7 +23,7 @@ export const isToBeServed = (lines: OrderLine[]) => lines.flatMap(dishesOf).some
 const cancelledStates = ['cancelada', 'cancelado']
 const paidStates = ['pagada', 'pagado']
 
-/** What the rules need to know of an order. */
+/** The part of an order that the rules look at. */
 interface OrderStanding {
   estado?: string | null
   pagado?: boolean | null

@@ -1,6 +1,6 @@
 /**
- * What people do to an order that has been sent. The page shows a step by these rules at once, and the service takes it by the
- * same ones: what was seen is looked for in the order as it stands by then.
+ * The steps that people take on an order that has been sent. The page shows a step by these rules at once (an optimistic update),
+ * and the service takes it by the same ones: what was seen is looked for in the order as it stands by then.
  */
 import { type Move, makeMoves, marchCourse, reviveOrder, type SentOrder } from './kitchen-steps.ts'
 import { type ChosenDessert, chooseDessert, inviteUnit, markUrgent, takeOff } from './line-changes.ts'

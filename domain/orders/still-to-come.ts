@@ -1,4 +1,4 @@
-/** What guests have not got yet, in words for whoever charges them. */
+/** Dishes that guests have not got yet, in words for whoever charges them. */
 import type { OrderLine } from './order-line.ts'
 import { quantityOf } from './prices.ts'
 import { isDish, isToBeChosen } from './readers.ts'
@@ -35,11 +35,11 @@ export const stillToCome = ({ por_llegar }: Waiting) =>
     })
     .join(', ')
 
-/** What they would leave behind when they are let go now: what is cooking comes anyhow, the rest somebody has to think of. */
+/** The dishes left behind when guests are let go now: what is cooking comes anyhow, the rest somebody has to think of. */
 export const leftBehind = ({ por_llegar }: Waiting) =>
   stillToCome({ por_llegar: por_llegar.filter(({ que }) => que !== 'en_cocina') })
 
-/** What guests have in their phones' cart: "2x Café (Eva), 1x Flan (Luis)"; empty when they have sent everything. */
+/** The cart in the guests' phones: "2x Café (Eva), 1x Flan (Luis)"; empty when they have sent everything. */
 export const unsentDishes = ({ por_llegar }: Waiting) =>
   por_llegar
     .filter(({ que }) => que === 'sin_enviar')

@@ -10,9 +10,9 @@ import { isCancelled, type Order, stateOf } from './states.ts'
 
 /** Unit by unit: three equal dishes are three entries. */
 export interface Comparison {
-  /** What is asked for and not there; `instead` is the same dish with another note, course, options or price. */
+  /** Units asked for and not there; `instead` is the same dish with another note, course, options or price. */
   missing: { line: OrderLine; instead?: OrderLine }[]
-  /** What is there and nobody asks for. */
+  /** Units that are there and nobody asks for. */
   unasked: OrderLine[]
 }
 

@@ -1,4 +1,4 @@
-/** What a table owes, as `rpc_cuenta_mesa` answers it. */
+/** The bill of a table, as `rpc_cuenta_mesa` answers it. */
 import type { OrderLine } from './order-line.ts'
 
 /** An unpaid order of the seating. */
@@ -32,13 +32,12 @@ export interface TableBill {
   sesion_id: string | null
   /** Oldest first. */
   comandas: BilledOrder[]
-  /** What their lines cost that are neither cancelled nor paid on their own. */
+  /** The price of all lines that are neither cancelled nor paid on their own. */
   total: number
   /** The table's own discount. */
   descuento: { texto: string; importe: number } | null
-  /** All that these guests have paid so far. */
   pagado: number
-  /** Of that, the parts that come off the unpaid orders. */
+  /** Of `pagado`, the parts that come off the unpaid orders. */
   pagado_en_partes: number
   /** Due now: this is charged. */
   pendiente: number

@@ -1,4 +1,4 @@
-/** What has to leave the kitchen first. */
+/** Urgent dishes and orders leave the kitchen first. */
 import type { OrderLine } from './order-line.ts'
 import { isDone } from './states.ts'
 

@@ -14,7 +14,7 @@ export interface BookMoney {
   pais: string
 }
 
-/** What the books add up to, as the database says it. */
+/** The sums of the books, as the database works them out. */
 export interface QuarterSums {
   /** The first and the last day. */
   desde: string
@@ -76,7 +76,7 @@ export interface Voucher {
   bytes: number | null
 }
 
-/** All that the database says of a quarter. */
+/** The database's answer for a quarter. */
 export interface StoredQuarter {
   dinero: BookMoney
   sumas: {
@@ -115,7 +115,9 @@ const sumOf = <Key extends string>(lines: Record<Key, number>[], key: Key) =>
     3,
   )
 
-/** What of a total is neither base nor tax: a gift card that was sold, a tax that was withheld. With it each row adds up. */
+/**
+ * The part of a total that is neither base nor tax: a gift card that was sold, a tax that was withheld. With it each row adds up.
+ */
 const apartFromTax = ({ base, cuota, total }: Amounts) => sumMoney([total, -base, -cuota], 3)
 
 const sumApartFromTax = (lines: Amounts[]) => sumMoney(lines.map(apartFromTax), 3)

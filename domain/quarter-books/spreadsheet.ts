@@ -64,7 +64,7 @@ function cellOf(cell: Cell, isBold: boolean) {
 /** Spreadsheets count the days from the end of 1899. */
 const daysUntil1970 = 25_569
 
-/** What XML cannot hold is left out, or no program would open the file; nor would one with more letters in a cell. */
+/** Escapes a text for XML, without letters that XML cannot hold and those too many for a cell: no program would open the file. */
 const escaped = (text: string) =>
   text
     .slice(0, 32_000)

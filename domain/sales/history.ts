@@ -9,7 +9,7 @@ export interface Sale {
   movido_el: string
   /** Below zero for what was given back; what a cancelled order would have cost. */
   importe: number
-  /** What of it is without tax, as its ticket says; null without a ticket. */
+  /** The taxable part, as the sale's ticket says; null without a ticket. */
   base_imponible: number | null
   metodo_pago: string
   tipo: 'Mesa' | 'Para Llevar' | 'Domicilio' | 'Tarjeta Regalo'

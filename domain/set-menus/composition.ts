@@ -12,7 +12,7 @@ export interface BegunMenu {
   half: boolean
   /** Ids of courses. */
   lacks: string[]
-  /** What the whole menu cost when it was begun; older dishes do not say it. */
+  /** The whole menu's price when it was begun; older dishes do not say it. */
   price?: number
   /** A dish that its guest has got carries the price. */
   isCharged: boolean
@@ -88,7 +88,7 @@ export function startDessert(menu: SetMenu, courseId: string): Composition {
 /** The price of the menus was charged with an earlier course: their number and their kind are settled. */
 export const isCharged = ({ begun, sent }: Composition) => begun.length > 0 || sent.length > 0
 
-/** What the menu at this place of the batch costs as a whole; unknown when its older dishes do not say it. */
+/** The price of the whole menu at this place of the batch; unknown when its older dishes do not say it. */
 export const wholePriceOf = ({ menu, half, begun }: Composition, place: number) =>
   begun.length ? begun[place]?.price : priceOf(menu, half)
 
@@ -147,7 +147,7 @@ export function nextUnfilled(composition: Composition, courseId: string): MenuCo
   return courses.slice(place + 1).find(course => !isFull(composition, course.id))
 }
 
-/** What the menus cost so far. The prices of options are never part of it. */
+/** The price of the menus so far. The prices of options are never part of it. */
 export function priceSoFar(composition: Composition, decimals = 2) {
   const { menu, size, picks } = composition
   const menus = Array.from({ length: size }, (_, place) => basePriceOf(composition, place))

@@ -43,7 +43,7 @@ interface GuestDish {
   key?: string
 }
 
-/** What is on offer besides the menu: products that are sold out are not among them. */
+/** Products besides the menu; those that are sold out are not among them. */
 export interface Larder {
   products: {
     id: string
@@ -55,7 +55,7 @@ export interface Larder {
   groups: { id: string; nombre: string; tipo: string; opciones: ModifierOption[] }[]
 }
 
-/** Who wants more at once asks a waiter. */
+/** Guests ask a waiter for more menus. */
 const mostMenus = 20
 
 export const startForGuest = (menu: SetMenu, now: number): Composition => ({
@@ -177,7 +177,7 @@ export function composeForGuest(menu: SetMenu, larder: Larder, asked: GuestMenus
   return { composition, lost }
 }
 
-/** What a dish that was lost was called, as far as anybody still knows. */
+/** The name of a dish that was lost, as far as anybody still knows. */
 export const nameIn = ({ menu }: Composition, larder: Larder, { dish: id }: GuestDish) => {
   const dish = menu.menu_pases.flatMap(({ menu_items = [] }) => menu_items).find(one => one.id === id)
   return dish && dishName(dish, productWith(larder, dish.producto_id))

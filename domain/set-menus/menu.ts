@@ -72,11 +72,11 @@ export const priceOf = (menu: SetMenu, half: boolean) => (half && menu.precio_me
 export const surchargeOf = (menu: SetMenu, course: MenuCourse) =>
   menu.reglas_oro?.find(rule => rule.pase === course.nombre)?.recargo
 
-/** What a dish of another course costs more: the menu's own surcharge where it has one, else that of taking the course twice. */
+/** The surcharge for a dish of another course: the menu's own where it has one, else that of taking the course twice. */
 export const otherCourseSurcharge = (menu: SetMenu, course: MenuCourse) =>
   (menu.permitir_platos_otros_pases ? menu.recargo_platos_otros_pases : surchargeOf(menu, course)) ?? 0
 
-/** What a dessert costs on top that was chosen for this course; undefined where the menu has no such dish. */
+/** The surcharge of a dessert that was chosen for this course; undefined where the menu has no such dish. */
 export function surchargeOfDessert(
   menu: SetMenu,
   courseId: string,

@@ -2,7 +2,7 @@
 import { type Composition, type DishPick, isFull, picksOf, withPicks } from './composition.ts'
 import { dishName, type MenuCourse, type MenuDish, type ProductChoice } from './menu.ts'
 
-/** What a pick needs to know of a product. */
+/** The part of a product that a pick needs. */
 interface Product {
   id: string
   nombre: string
@@ -68,7 +68,7 @@ export function dishOfPick({ menu }: Composition, pick: DishPick): MenuDish | un
   return menu.menu_pases.flatMap(course => course.menu_items ?? []).find(dish => dish.id === id)
 }
 
-/** What has been chosen of a dish for its own course. */
+/** The picks of a dish for its own course. */
 export const picksOfDish = (composition: Composition, courseId: string, dish: MenuDish) =>
   picksOf(composition, courseId).filter(
     pick => !isFromOtherCourse(pick) && dishOfPick(composition, pick)?.id === dish.id,

@@ -107,7 +107,7 @@ function menuDish(composition: Composition, place: number, course: MenuCourse, p
 
 const unitsOf = (picks: DishPick[]) => picks.flatMap(pick => Array<DishPick>(pick.qty).fill(pick))
 
-/** What every line of a dish says, whichever way it goes to the kitchen. */
+/** The common part of every dish's line, whichever way it goes to the kitchen. */
 const dishLine = ({ menu }: Composition, course: MenuCourse, pick: DishPick, note: string): OrderLine => ({
   producto_id: pick.producto_id ?? null,
   nombre: pick.nombre,
@@ -188,7 +188,7 @@ export const linesOfCourses = (composition: Composition, courses: MenuCourse[], 
       return { ...line, notas, nota: notas }
     })
 
-/** What takes the place of a dessert that was left for later; undefined while none is chosen. */
+/** The dessert that takes the place of one left for later; undefined while none is chosen. */
 export function chosenDessert(composition: Composition): ChosenDessert | undefined {
   const [course] = startedCourses(composition)
   if (!course) return

@@ -29,7 +29,7 @@ const isCourseLine = (line: OrderLine) =>
   !!line.es_menu && !!line.menu_id && !!line.menu_pase_id && line.estado_item !== 'cancelado'
 
 /**
- * What a menu still lacks at its table; null when nothing does. `lines` are those of the table's unpaid orders,
+ * The courses that a menu still lacks at its table; null when nothing does. `lines` are those of the table's unpaid orders,
  * followed by the dishes (`subItems`) of the menus in the cart.
  */
 export function findUnfinished(menu: SetMenu, lines: OrderLine[]): UnfinishedMenu | null {

@@ -1,4 +1,4 @@
-/** What the boss reads of a closing on the phone; asterisks are bold there. */
+/** The message to the boss's phone about a closing; asterisks are bold there. */
 import { type Country, otherWays } from '../countries.ts'
 import { type Closing, salesByWay, whoseSales } from './register-tickets.ts'
 import { stamp } from './texts.ts'

@@ -38,7 +38,7 @@ export const doubt = (mayBeOut: boolean): Part[] =>
 /** Where a dish stands within its course, as its category says. */
 export type Rank = (dish: OrderLine) => number
 
-/** What is to be cooked of an order; the dishes of a set menu know their menu. */
+/** The dishes of an order to cook; those of a set menu know their menu. */
 export const dishesOfOrder = (lines: OrderLine[]): OrderLine[] =>
   lines
     .filter(isToCook)

@@ -1,5 +1,5 @@
 /**
- * What one printer of the kitchen says of the orders of a table, or of one that is taken along: each dish that is marked for it
+ * The ticket of one kitchen printer for the orders of a table, or for one that is taken along: each dish that is marked for it
  * (`en_impresora`), beside what paper has said of it. First what is to be stopped, then where the rest goes, then what to cook.
  */
 import { groupBy } from '../group-by.ts'

@@ -29,7 +29,7 @@ export const newOrder = 'NUEVA COMANDA'
 export interface KitchenTicket {
   /** `newOrder`, or what else the kitchen has to do: "AÑADIDO", "MARCHAR 2.º PASE". */
   title: string
-  /** Those of one table, or one that is taken along, each with what the ticket tells of it. */
+  /** The orders of one table, or one that is taken along, each with what the ticket tells of it. */
   orders: { order: KitchenOrder; dishes: OrderLine[] }[]
   /** The table's number. */
   table: string

@@ -1,4 +1,4 @@
-/** What stands at the head and the foot of the customer's tickets, and how they write money. */
+/** Head and foot of the customer's tickets, and how they write money. */
 import { type Country, countryOf } from '../countries.ts'
 import { roundMoney } from '../money.ts'
 import type { BusinessData, FiscalSettings, TicketDesign } from '../settings.ts'
@@ -19,7 +19,9 @@ interface Letterhead {
   country: Country
 }
 
-/** What the tickets' design leaves open comes from the restaurant's own data, at first as they were given at sign-up. */
+/**
+ * The letterhead: gaps in the tickets' design are filled from the restaurant's own data, at first as they were given at sign-up.
+ */
 export const letterheadOf = (restaurant: {
   name: string
   ticketDesign: TicketDesign
@@ -40,7 +42,7 @@ export const letterheadOf = (restaurant: {
   }
 }
 
-/** What the restaurant wants at the foot of its tickets: there are two places to say it. */
+/** The restaurant's words at the foot of its tickets: there are two places to say them. */
 export const footerOf = ({ footer }: TicketDesign, { pie_ticket }: FiscalSettings) =>
   [...new Set([footer?.trim(), pie_ticket?.trim()])].filter(Boolean).join('\n')
 
@@ -53,7 +55,7 @@ export interface Money {
   decimals?: number
 }
 
-/** What a customer's ticket is written on. */
+/** Letterhead, money and clock of a customer's ticket. */
 export interface Paper {
   head: Letterhead
   money: Money

@@ -22,13 +22,13 @@ import { amount, capitals, dateAndTime } from './texts.ts'
 import { tipIn } from './tip.ts'
 
 export interface Receipt {
-  /** One that begins with "PROFORMA" is no receipt, and says so. */
+  /** A ticket titled "PROFORMA …" is no receipt, and says so. */
   title: string
-  /** What the customer pays for. Cancelled lines, and those paid on their own before, are left out. */
+  /** Everything that the customer pays for. Cancelled lines, and those paid on their own before, are left out. */
   lines: OrderLine[]
   /** The table's number. */
   table?: string
-  /** What of it is a tip, which bears no tax. */
+  /** The tip in the amount, which bears no tax. */
   tip?: number
   /** The payment as the backend has registered it. */
   payment?: Pick<
@@ -138,7 +138,7 @@ const withoutPictures = (name: string) => name.replace(/\p{Emoji_Presentation} ?
 /** The line as it is given back, or as it was before. */
 export const returned = (line: OrderLine): OrderLine => ({ ...line, precio_unitario: -unitPrice(line) })
 
-/** What was sold as people read it: equal things on one line, a set menu as one thing with its dishes. */
+/** The sold lines as people read them: equal things on one line, a set menu as one thing with its dishes. */
 export function soldTogether(lines: OrderLine[], decimals?: number): BillLine[] {
   // a ticket that takes another one back holds its lines with their prices below zero
   if (totalOf(lines, decimals) < 0)

@@ -47,8 +47,8 @@ const cashSalesOf = ({ total_efectivo, fondo_apertura, total_retiradas }: Closin
   sumMoney([total_efectivo ?? 0, -(fondo_apertura ?? 0), total_retiradas ?? 0])
 
 /**
- * What was sold in cash, by card and in all other ways. Closings of earlier versions only know the cash of their drawer, and what
- * the person has typed.
+ * Sales in cash, by card and in all other ways. Closings of earlier versions only know the cash of their drawer, and what the
+ * person has typed.
  */
 export function salesByWay(closing: Closing) {
   if (!closing.por_metodo)
@@ -93,7 +93,7 @@ export const closingSections = (closing: Closing, money: ReportMoney): ReportLin
 
 const sharesOf = (stored: unknown) => (stored ?? []) as Share[]
 
-/** What was sold at no table, was not picked up and not delivered. */
+/** Sales at no table, neither picked up nor delivered. */
 const othersIn = ({ total_ventas, total_mesa, total_takeaway, total_domicilio }: Closing) =>
   sumMoney([total_ventas ?? 0, -(total_mesa ?? 0), -(total_takeaway ?? 0), -(total_domicilio ?? 0)])
 

@@ -1,4 +1,4 @@
-/** What the waiter prints at the table: the sale ticket after the checkout. */
+/** The sale ticket that the waiter prints at the table after the checkout. */
 import type { OrderLine } from '../orders/order-line.ts'
 import { isOwed, lineAmount, quantityOf, totalOf } from '../orders/prices.ts'
 import { dishListOf, optionNames } from '../orders/readers.ts'

@@ -1,4 +1,4 @@
-/** What goes with an order that is taken along or delivered: its receipt, and the list by which its bag is checked. */
+/** Papers of an order that is taken along or delivered: its receipt, and the list by which its bag is checked. */
 import type { CustomerBag, OrderLine } from '../orders/order-line.ts'
 import { isOwed, lineAmount, quantityOf } from '../orders/prices.ts'
 import { dishListOf, noteOf } from '../orders/readers.ts'
@@ -30,7 +30,7 @@ export interface TakeawaySale {
   datos_cliente: CustomerBag
   /** A bill before it is paid. */
   isProforma?: boolean
-  /** What the customer has still to pay, be it all of it or what it costs more by now. */
+  /** The unpaid rest, be it the whole price or what the order costs more by now. */
   owed?: number
 }
 
@@ -106,7 +106,7 @@ export interface Bag {
   datosCliente?: CustomerBag
   horaRecogida?: string | null
   isPaid?: boolean
-  /** What the customer has still to pay; all of it when nothing is said. */
+  /** The unpaid rest; the whole price when nothing is said. */
   owed?: number
   metodo?: string | null
   /** The end of the order's id, by which the bag is called. */

@@ -1,4 +1,4 @@
-/** What comes out when a printer is tried: of a receipt printer, and of any other one through the browser. */
+/** Trial prints: of a receipt printer, and of any other one through the browser. */
 import type { TicketDesign } from '../settings.ts'
 import { blank, cut, feed, line, type Part, padLine, rule, type Style, sound, wrap } from './document.ts'
 import { type Money, ruler } from './letterhead.ts'
