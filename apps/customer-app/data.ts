@@ -1,4 +1,4 @@
-/** What the page reads: the menu once, the table whenever something changes there. */
+/** Data of the diners' page: the menu is read once, the table whenever something changes there. */
 import type { Rows } from '../../domain/rows.ts'
 import { isOffered } from '../../domain/set-menus/menu.ts'
 import { momentOf } from '../../domain/wall-clock.ts'
@@ -13,7 +13,7 @@ import { isReloaded } from './device.ts'
 import { type MenuCourse, type OfferedMenu, page, type TableNow } from './state.ts'
 import { inOwnLanguage, ownTranslations, translated, withCoursesTranslated } from './translated.ts'
 
-/** Answers whether there is such a table. */
+/** False when there is no such table. */
 export async function openTable(token: string) {
   backendClient.atTable(token)
   void readHouse()
@@ -102,7 +102,7 @@ async function readGroups() {
   return error
 }
 
-/** The office changes many at once, and all phones hear of it: they ask a little later, each at a moment of its own. */
+/** Debounced: the office changes many at once, and all phones hear of it. They ask a little later, each at its own moment. */
 function soon(work: () => unknown) {
   let waiting: ReturnType<typeof setTimeout> | undefined
   return () => {
@@ -142,7 +142,7 @@ async function readSetMenus() {
   return null
 }
 
-/** Those in their hours: lunch begins and ends while the page is open. */
+/** Set menus in their hours: lunch begins and ends while the page is open. */
 export function servedNow(menus: OfferedMenu[]) {
   const now = momentOf(new Date(serviceTime()), page.restaurant?.zona_horaria)
   return menus.filter(({ franjas_horarias }) => isOffered(franjas_horarias, now))

@@ -8,7 +8,7 @@ export function keptDeviceId() {
   return id
 }
 
-/** Whoever scans a code begins a new visit; who loads the page again does not. */
+/** Scanning a code begins a new visit; loading the page again does not. */
 export function isReloaded() {
   const [opening] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
   return opening?.type === 'reload' || opening?.type === 'back_forward'

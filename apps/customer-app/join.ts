@@ -13,7 +13,7 @@ const why = 'Introduce tu nombre para identificar tus platos en la mesa.'
 /** For guests who come while nobody serves. */
 export const closedNotice = 'Ahora mismo no se puede pedir desde el móvil, pero puedes ver la carta.'
 
-/** Answers whether this phone's diner has a name. Who has none yet is asked for it: `if (!(await hasName(…))) return`. */
+/** True once this phone's diner has a name. A diner without one is asked for it: `if (!(await hasName(…))) return`. */
 export async function hasName(words = why): Promise<boolean> {
   if (me()) return true
   if (page.now.cerrado) {
@@ -64,7 +64,7 @@ export async function hasName(words = why): Promise<boolean> {
   return joined === true
 }
 
-/** Whoever sat there has put the phones away, or has gone: only the guests know. */
+/** The guests before have put their phones away, or have gone: only the guests know. */
 const begunBefore = (areOthers: boolean, startAnew: (event: Event) => void) => html`
   <div class="grid gap-2 rounded-box bg-base-200 p-3">
     <p>Aquí hay un pedido a medias de otro móvil. ¿No es de tu grupo?</p>

@@ -1,2 +1,2 @@
-/** What opens over the menu (sheets.ts) comes right after the first screen, so that no tap waits for the line. */
+/** Lazy loading: what opens over the menu (sheets.ts) comes right after the first screen, so that no tap waits for the line. */
 export const bringSheets = () => import('./sheets.ts')

@@ -68,7 +68,7 @@ const setMenu = () =>
 const canCall = () =>
   page.restaurant?.waiter_call_active !== false && (!page.now.cerrado || page.now.sesion !== null)
 
-/** Whoever answers the call, or takes it back, does so for the whole table. */
+/** The call is the whole table's, whoever makes it or takes it back. */
 function callButton() {
   const called = page.now.llamada_camarero
   const call = async () => {

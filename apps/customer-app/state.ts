@@ -1,4 +1,4 @@
-/** What the diners' page remembers. What must outlive it stands in the phone's storage. */
+/** State of the diners' page. What must outlive it stands in the phone's storage. */
 import type {
   CartRow,
   ClubRules,
@@ -42,9 +42,9 @@ export type Product = Pick<
 export type ModifierGroup = Pick<Rows['modificadores'], 'id' | 'nombre' | 'tipo' | 'opciones'>
 
 export const page = {
-  /** What takes the whole page. The menu and everything over it are "open". */
+  /** The screen that takes the whole page. The menu and everything over it are "open". */
   screen: 'starting' as 'starting' | 'no-table' | 'failed' | 'welcome' | 'open' | 'cancelled' | 'paid',
-  /** What stands there while the page starts, or why it could not. */
+  /** Words while the page starts, or why it could not. */
   words: 'Iniciando Zantivo...',
   /** By which the table knows this phone. Nobody else learns it. */
   deviceId: keptDeviceId(),
@@ -57,10 +57,10 @@ export const page = {
   /** The language in which the menu is read. */
   language: 'es',
   categories: [] as Category[],
-  /** What has sold out since the page was opened keeps its place, and is not `activo` any more. */
+  /** Products that have sold out since the page was opened keep their place, and are not `activo` any more. */
   products: [] as Product[],
   modifierGroups: [] as ModifierGroup[],
-  /** Those for diners, at whatever hour they are offered. */
+  /** Set menus for diners, at whatever hour they are offered. */
   setMenus: [] as OfferedMenu[],
 
   /** The table as it was last heard of. */
@@ -81,7 +81,7 @@ export const page = {
   present: new Set<string>(),
 }
 
-/** What a line of an order or a dish of a set menu is in the menu. */
+/** The product in the menu of an order's line or a set menu's dish. */
 export const productOf = ({ producto_id }: { producto_id?: string | null }) =>
   page.products.find(({ id }) => id === producto_id)
 

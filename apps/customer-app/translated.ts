@@ -16,7 +16,7 @@ export const inOwnLanguage = <Whole extends Row>(row: Whole): Whole => ({
   traducciones: (row.traducciones as Record<string, unknown> | null)?.[page.language],
 })
 
-/** What nobody has translated stays Spanish. */
+/** Texts that nobody has translated stay Spanish. */
 export const translated = <Translated extends Row>(rows: Translated[]): Translated[] =>
   rows.map(row => {
     const texts = Object.entries(row.traducciones ?? {}).filter(

@@ -8,7 +8,7 @@ export interface Piece {
 
 const marks = /\[\[(.+?)\]\]|\{\{(.+?)\}\}|\*\*(.+?)\*\*|\*(.+?)\*/g
 
-/** What is strong or slanted may hold names, which count first. */
+/** Strong or slanted text may hold names, which count first. */
 export function piecesOf(text: string): Piece[] {
   const pieces: Piece[] = []
   let end = 0
@@ -35,7 +35,7 @@ function dishPiece(inside: string): Piece {
   return { kind: /^[\d.,]+\s*[€$£]?$/.test(text) ? 'price' : 'dish', text }
 }
 
-/** Those of the menu that the answer names, each once, in the order in which they are named. */
+/** Dishes or menus that the answer names, each once, in the order in which they are named. */
 export function named<Named extends { nombre: string }>(
   pieces: Piece[],
   kind: Piece['kind'],

@@ -1,4 +1,4 @@
-/** What diner and assistant have said to each other since the page was opened. */
+/** The talk of diner and assistant since the page was opened. */
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
 import { once } from '../../shared/kit/busy.ts'
@@ -16,7 +16,7 @@ export function say(role: Said['role'], text: string) {
   redraw()
 }
 
-/** One question at a time, typed or spoken. */
+/** Questions are asked one at a time, typed or spoken. */
 export const ask = (question: string, isSpoken = false) =>
   once('assistant', async () => {
     const history = talk.slice(isSpoken ? -6 : -10)

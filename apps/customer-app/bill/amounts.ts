@@ -1,4 +1,4 @@
-/** What the buttons of the bill charge. The amount on a button is the one that the backend is asked to charge. */
+/** Amounts on the buttons of the bill: each is the one that the backend is asked to charge. */
 import { roundMoney, sumMoney } from '../../../domain/money.ts'
 import { type BillLine, billLines, linesToPay } from '../../../domain/orders/bill-lines.ts'
 import { isOfDiner, linesOfDiner, owedDishes, priceOfLines } from '../../../domain/orders/diner-bill.ts'
@@ -18,7 +18,7 @@ export type Charge = { amount: number } & (
 /** The lines of the table's unpaid orders, one for each unit. */
 export const unitsOf = (bill: TableBill) => billLines(bill.comandas, null, currency().decimals)
 
-/** Whoever reads the menu in another language finds the dishes under the names by which they were chosen. */
+/** Diners who read the menu in another language find the dishes under the names by which they were chosen. */
 export function nameOnBill({ kind, name, seen }: BillLine) {
   if (page.language === 'es' || !seen || kind === 'discount') return name
   const { line } = seen
@@ -87,5 +87,5 @@ export function myPart({ division }: TableBill): Extract<Charge, { mode: 'part' 
 export const hasPaidPart = ({ division }: TableBill) =>
   !!division?.partes.some(({ comensal_id }) => comensal_id && comensal_id === page.now.yo)
 
-/** What each would pay if the bill were divided among so many. */
+/** The share of each if the bill were divided among so many. */
 export const shareOf = (amount: number, parts: number) => roundMoney(amount / parts, currency().decimals)

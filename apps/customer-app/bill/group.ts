@@ -1,4 +1,4 @@
-/** Who at the table has paid, while the bill is divided among its guests. */
+/** The guests who have paid, while the bill is divided among them. */
 import { html, nothing } from 'lit-html'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { type Diner, page } from '../state.ts'

@@ -8,7 +8,7 @@ export interface Unit {
   key: string
 }
 
-/** What stays of a unit while the kitchen and the others at the table change its order. */
+/** Traits of a unit that stay while the kitchen and the others at the table change its order. */
 const kindOf = ({ orderIds, name, amount, seen }: BillLine) =>
   [orderIds[0], seen?.line.id, name, amount, seen?.line.comensal_id, seen?.line.notas].join('|')
 

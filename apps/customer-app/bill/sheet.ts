@@ -68,7 +68,7 @@ const viewButton = (view: typeof billView, label: string) => html`<button
 
 // ---------------------------------------------------------------- lines
 
-/** What comes off the own dishes stands with them, whoever it is from. */
+/** Discounts on the own dishes stand with them, whoever they are from. */
 const inView = (bill: TableBill) =>
   billView === 'all'
     ? unitsOf(bill)

@@ -14,7 +14,7 @@ import { say, showPaid } from '../closing/farewell.ts'
 import { refreshTable } from '../data.ts'
 import { page } from '../state.ts'
 
-/** What the phone keeps while its diner is on the card page. */
+/** Kept on the phone while its diner is on the card page. */
 interface Begun {
   session_id: string
   url: string

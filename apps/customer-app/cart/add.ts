@@ -8,7 +8,7 @@ import { hasName } from '../join.ts'
 import { page, productOf, tableNumber } from '../state.ts'
 import { cartRows, changeInCart, isBenefit, isOwn, putInCart } from './rows.ts'
 
-/** Answers whether the dish is in the cart. Its line is seen at once, and the diner is told what was refused. */
+/** True once the dish is in the cart. Its line is seen at once, and the diner is told of a refusal. */
 export async function addToSharedCart(choice: GuestChoice): Promise<boolean> {
   const why = `¿Cómo te llamas? (Para identificar tus platos en la Mesa ${tableNumber()})`
   if (!(await hasName(why))) return false

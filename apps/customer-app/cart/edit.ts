@@ -1,4 +1,4 @@
-/** What diners do with their own lines of the cart. */
+/** Changes that diners make to their own lines of the cart. */
 
 import { confirmDelete } from '../../shared/confirm.ts'
 import { formatPrice } from '../../shared/currency.ts'

@@ -1,4 +1,4 @@
-/** Who is at the table, whose phone is awake, and who is ready for the order to be sent. */
+/** The group at the table: whose phone is awake, and who is ready for the order to be sent. */
 import { html, nothing } from 'lit-html'
 import { icon } from '../../shared/icon.ts'
 import { type Diner, isOnline, page } from '../state.ts'

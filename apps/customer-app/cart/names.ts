@@ -1,4 +1,4 @@
-/** What lines are called in the language in which the diner reads the menu; the kitchen and the tills have them in Spanish. */
+/** Names of lines in the language in which the diner reads the menu; the kitchen and the tills have them in Spanish. */
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { courseNameOf } from '../../../domain/orders/readers.ts'
 import { page, productOf } from '../state.ts'

@@ -1,4 +1,4 @@
-/** What the table has ordered already, below what is still in its cart. */
+/** Dishes that the table has ordered already, below those still in its cart. */
 import { html, nothing } from 'lit-html'
 import type { LineState, OrderLine } from '../../../domain/orders/order-line.ts'
 import { quantityOf } from '../../../domain/orders/prices.ts'

@@ -1,6 +1,6 @@
 /**
- * The lines of the table's cart as this phone shows them. What its diner has just changed counts before the table has it:
- * a change is sent until there is an answer, one at a time for each line, and the last one holds.
+ * The lines of the table's cart as this phone shows them. Updates are optimistic: what its diner has just changed counts before
+ * the table has it. A change is retried until there is an answer, one at a time for each line, and the last one holds.
  */
 import type { GuestChoice } from '../../../domain/guest-lines.ts'
 import { sumMoney } from '../../../domain/money.ts'
@@ -13,7 +13,7 @@ import { showToast } from '../../shared/toast.ts'
 import { onTable, refreshTable } from '../data.ts'
 import { type CartRow, page } from '../state.ts'
 
-/** What diners change of a line. */
+/** The part of a line that diners change. */
 interface Wish {
   /** None removes it. */
   cantidad: number
@@ -24,9 +24,9 @@ const wishOf = ({ cantidad, item_data }: CartRow): Wish => ({ cantidad, nota: it
 
 interface Change {
   row: CartRow
-  /** What the table has, as far as this phone has heard. */
+  /** The line at the table, as far as this phone has heard. */
   stored: Wish
-  /** The table has it and could not be read since: the change is shown until it is. */
+  /** Stored, but the table could not be read since: the change is shown until it is. */
   done: boolean
   work: Promise<boolean>
 }
@@ -67,7 +67,7 @@ export const putInCart = (row: CartRow, choice: GuestChoice) =>
     ),
   )
 
-/** Answers whether the table has it so. */
+/** True once the table has the line as wished. */
 export function changeInCart(row: CartRow, wish: Partial<Wish>): Promise<boolean> {
   const underWay = changes.get(row.id)
   const before = underWay?.row ?? row
@@ -126,7 +126,7 @@ onTable(() => {
   for (const [id, { done }] of changes) if (done) changes.delete(id)
 })
 
-/** Sent again it is the same change. */
+/** A change is idempotent: sent again it is the same one. */
 export async function surely(ask: Ask) {
   const { error } = await untilAnswered(ask, () =>
     showToast('Sin conexión. Tu cambio se guardará en cuanto vuelva.', 'note', 3000),

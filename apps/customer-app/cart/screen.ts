@@ -71,7 +71,7 @@ function list(close: () => void) {
     </div>`
 }
 
-/** What somebody has left in the cart keeps nobody from paying. */
+/** Dishes that are left in the cart keep nobody from paying. */
 const toBill = (due: number) => html`
   <button class="btn btn-lg mb-3 w-full justify-between border-base-300 bg-base-100 px-4 text-base" @click=${() => openScreen('bill', openBillModal)}>
     <span class="flex items-center gap-2">${icon('receipt_long')}La Cuenta</span>

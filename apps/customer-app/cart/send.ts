@@ -19,7 +19,7 @@ const arrived = '✅ ¡Pedido enviado a cocina! Ya nos estamos encargando de ell
 /** The table's cart has reached the kitchen, from this phone or from another one that was at it too. */
 let sent = false
 
-/** What the phones hear of the others' order. One that was left on after its visit hears the next guests' too. */
+/** News of the others' order. A phone that was left on after its visit hears the next guests' too. */
 export function followOrders() {
   hearTable('order_sent', () => {
     if (!me()) return
@@ -42,7 +42,7 @@ const tellSoldOut = (outcome: string) =>
     8000,
   )
 
-/** Without an answer the order is sent once more: what the first call has sent is not sent twice. */
+/** Retries once without an answer: what the first call has sent is not sent twice. */
 async function askTwice<Answer extends { error: { inDoubt?: true } | null }>(ask: () => PromiseLike<Answer>) {
   const answer = await ask()
   return answer.error?.inDoubt ? ask() : answer

@@ -1,4 +1,4 @@
-/** What a diner may like besides, offered once before the order goes out. */
+/** Suggestions of what a diner may like besides, offered once before the order goes out. */
 import { html, nothing } from 'lit-html'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
@@ -26,10 +26,10 @@ function pickUpsellProducts(): Product[] {
   return [...desserts, ...featured].slice(0, 4)
 }
 
-/** Whoever has seen the offer and left it by the cross sends with the next press. */
+/** The offer was seen and left by the cross: the next press sends. */
 let seen = false
 
-/** Answers whether the order is to go out now. */
+/** True when the order is to go out now. */
 export async function offerMore(): Promise<boolean> {
   const products = seen ? [] : pickUpsellProducts()
   seen = false

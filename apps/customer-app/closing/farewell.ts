@@ -33,7 +33,7 @@ function keepSeat(taken: Seat | null) {
   else forget(place)
 }
 
-/** Answers whether the page begins with the end of a visit. `isBack`: the diner comes from the card page. */
+/** True when the page begins with the end of a visit. `isBack`: the diner comes from the card page. */
 export async function followClosing(isBack: boolean): Promise<boolean> {
   if (!isBack && !isReloaded()) keepSeat(null)
   onTable(before => takeSeat(before.carrito.some(({ comensal_id }) => comensal_id === before.yo)))

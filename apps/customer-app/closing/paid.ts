@@ -50,7 +50,7 @@ const standing: Record<StillToCome['que'], string> = {
   en_pase: 'ya sale',
 }
 
-/** What was paid comes, whoever sits at the table by then. */
+/** Paid dishes still come, whoever sits at the table by then. */
 function stillToCome(
   of: Pick<TableBill, 'por_llegar'> | null,
   heading = 'Ya está pagado. Falta por llegar:',

@@ -22,7 +22,7 @@ export async function celebrate(options: Options) {
   }
 }
 
-/** What cannot be had yet. */
+/** For a prize that cannot be had yet. */
 export function shake(element: Element) {
   if (isCalm()) return
   const offsets = [0, -7, 7, -5, 4, -2, 0]

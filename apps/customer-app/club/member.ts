@@ -23,7 +23,7 @@ export const readClub = oneAtATime(async () => {
   redraw()
 })
 
-/** Whoever is still signed in on this phone, is so at the table from the moment that the club is opened there. */
+/** Members who are still signed in on this phone are so at the table from the moment that the club is opened there. */
 export async function greetMember() {
   const isHere = visit && visit === page.now.sesion?.id
   if (isHere || !(await signedIn()) || (await enterClub())) await readClub()

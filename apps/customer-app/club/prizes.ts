@@ -47,7 +47,7 @@ function prizeCard(prize: Prize) {
     </li>`
 }
 
-/** One at a time: the next one depends on the points that are left. */
+/** Prizes are taken one at a time: the next one depends on the points that are left. */
 const take = ({ id, nombre, pendiente }: Prize, card: Element) =>
   once('prize', () =>
     once(id, async () => {

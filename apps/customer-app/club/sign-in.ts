@@ -26,7 +26,7 @@ let typed = remembered<ReturnType<typeof begun>>(place)[0] ?? begun()
 /** What became of the last step. */
 let told: { wrong?: string; note?: string } = {}
 
-/** Answers true once the guest is a member at this table. */
+/** True once the guest is a member at this table. */
 export function openSignIn() {
   told = {}
   return openDialog<true>(close => ({

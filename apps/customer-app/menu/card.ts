@@ -10,7 +10,7 @@ import { dishPhoto } from './photo.ts'
 
 const showDetails = async ({ id }: Product) => (await patiently(bringSheets())).showProductDetails(id)
 
-/** All are equally high: the way to a category far below is known before its dishes have been drawn. */
+/** Cards are equally high: the way to a category far below is known before its dishes have been drawn. */
 export const dishCard = (product: Product, isFound: boolean, addedBy: string | undefined) => html`
   <li ?hidden=${!isFound} class="relative flex h-[8.75rem] gap-3 overflow-hidden rounded-box bg-base-100 p-2.5 [content-visibility:auto]">
     <div class="flex min-w-0 flex-1 flex-col pl-1">

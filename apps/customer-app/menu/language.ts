@@ -34,7 +34,7 @@ export const languageButton = () =>
         ${menuLanguages[page.language]?.flag ?? '🌍'}
       </button>`
 
-/** It has to be answered. `likely` stands out. */
+/** The diner has to choose a language. `likely` stands out. */
 const pickCartaLanguage = (likely: string) =>
   new Promise<string>(resolve => {
     openLayer<string>(

@@ -13,7 +13,7 @@ import { type ModifierGroup, type Product, page } from '../state.ts'
 import { canBeOrdered, groupsOf, isWeighed, priceOf } from './offer.ts'
 import { dishPhoto } from './photo.ts'
 
-/** What the diner is choosing. */
+/** The diner's choice so far. */
 interface Choice {
   product: Product
   groups: ModifierGroup[]

@@ -40,7 +40,7 @@ function open() {
   redraw()
 }
 
-/** What was found begins right below the field. */
+/** Found dishes begin right below the field. */
 function find(text: string) {
   search.text = text
   redraw()

@@ -1,4 +1,4 @@
-/** What of the menu is shown, and where: the categories with their dishes, and which of them a search finds. */
+/** The menu as it is shown: the categories with their dishes, and which of them a search finds. */
 
 import { fold } from '../../../domain/fold.ts'
 import { groupBy } from '../../../domain/group-by.ts'

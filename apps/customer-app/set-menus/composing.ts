@@ -40,7 +40,7 @@ export function compose(menus: Composing | null) {
   atHand = menus
 }
 
-/** What the restaurant has now: products that are sold out are not among them. */
+/** Dishes that the restaurant has now: products that are sold out are not among them. */
 export const larder = (): Larder => ({
   products: page.products.filter(({ activo }) => activo),
   groups: page.modifierGroups,

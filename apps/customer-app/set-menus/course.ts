@@ -1,4 +1,4 @@
-/** One course: its dishes, those taken from other courses, and the units that have options of their own. */
+/** A course: its dishes, those taken from other courses, and the units that have options of their own. */
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import {
@@ -68,7 +68,7 @@ function title(composition: Composition, { id, nombre }: MenuCourse) {
   </header>`
 }
 
-/** One that is taken twice stays so in a half menu, and can be taken once again. */
+/** A course that is taken twice stays so in a half menu, and can be taken once again. */
 function doubling(composition: Composition, course: MenuCourse) {
   const surcharge = surchargeOf(composition.menu, course)
   const isOn = isDoubled(composition, course.id)

@@ -56,7 +56,7 @@ export async function chooseDessert(waiting: WaitingDessert) {
   openDessert(translatedMenu(data), waiting)
 }
 
-/** It comes with the translations into every language. */
+/** The menu comes with the translations into every language. */
 function translatedMenu(menu: OfferedMenu) {
   const menu_pases = menu.menu_pases.map(course => ({
     ...inOwnLanguage(course),

@@ -16,7 +16,7 @@ import { changeMenus, composing, larder } from './composing.ts'
 /** The names of the ticked options, by group. */
 type Ticked = Record<string, string[]>
 
-/** Who leaves it keeps the dish as it was. */
+/** Leaving the dialog keeps the dish as it was. */
 export async function openDmPickCustomizer(courseId: string, pickId: string) {
   const menus = composing()
   const pick = menus && picksOf(menus.composition, courseId).find(({ id }) => id === pickId)

@@ -54,7 +54,7 @@ export function openProducts(course: string, dish: MenuDish) {
   })
 }
 
-/** One with options asks for them first. */
+/** A product with options asks for them first. */
 async function takeProduct(course: string, dish: string, product: string) {
   const groups = optionGroupsOf(larder(), product)
   const form = newForm<Record<string, string[]>>(

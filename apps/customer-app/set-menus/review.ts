@@ -1,4 +1,4 @@
-/** What the diner has put together, for a last look, and its way into the table's cart or into the order that waits for it. */
+/** The last look at what the diner has put together, and its way into the table's cart or into the order that waits for it. */
 import { html, nothing } from 'lit-html'
 import {
   isFromOtherCourse,
@@ -22,7 +22,7 @@ import { type Composing, composing, idsFor, keepUp } from './composing.ts'
 import { optionsOf } from './course.ts'
 import { goTo } from './scrolling.ts'
 
-/** Answers the menus when every course has its dishes; else the diner is taken to the first that lacks some. */
+/** Returns the menus when every course has its dishes; else the diner is taken to the first that lacks some. */
 function completeMenus() {
   const menus = composing()
   const lacking = menus && openCourses(menus.composition).find(({ id }) => !isFull(menus.composition, id))
@@ -73,7 +73,7 @@ function chosen({ composition }: Composing) {
 
 // ---------------------------------------------------------------- into the cart
 
-/** Answers whether the review is over: the menus are in the cart, or have to be changed first. */
+/** True when the review is over: the menus are in the cart, or have to be changed first. */
 async function putInCart(menus: Composing) {
   if (!(await hasName(`¿Cómo te llamas? (Para identificar tu menú en la Mesa ${tableNumber()})`)))
     return false
@@ -105,7 +105,7 @@ async function welcome(ids: string[], name: string) {
   showFreeMenuCelebration(free.length, name)
 }
 
-/** Answers whether the menu has changed: what is chosen is then made anew of what there is. */
+/** True when the menu has changed: what is chosen is then made anew of what there is. */
 async function refused({ code, message }: BackendError) {
   showToast(message, 'error', 5000)
   if (code !== 'menu_changed') return false
