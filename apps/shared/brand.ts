@@ -84,7 +84,7 @@ const looks: Record<string, (element: HTMLElement) => void> = {
   },
 }
 
-/** What the marked elements showed at first, to be put back. */
+/** The marked elements' own logos and names, to be put back. */
 const first = new WeakMap<Element, string>()
 
 function swap<Marked extends Element>(element: Marked, what: keyof Marked, worn: string | null | undefined) {

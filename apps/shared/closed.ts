@@ -1,4 +1,4 @@
-/** What staff are told when those who run the service have closed their restaurant. */
+/** Tells staff that those who run the service have closed their restaurant. */
 import { html } from 'lit-html'
 import { backendClient } from './backend/index.ts'
 import { openDialog } from './modal.ts'
@@ -8,7 +8,7 @@ export function whomToAsk() {
   return `Contacta con soporte si crees que es un error${contact ? `: ${contact}` : '.'}`
 }
 
-/** It stays: nothing on the page behind it would be stored. */
+/** The dialog stays: nothing on the page behind it would be stored. */
 export const tellClosed = () =>
   openDialog(() => ({
     title: 'Este restaurante está cerrado en Zantivo',

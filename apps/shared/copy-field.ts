@@ -3,7 +3,7 @@ import { html } from 'lit-html'
 import { redraw } from './draw.ts'
 import { showToast } from './toast.ts'
 
-/** What has been copied just now; its button says so. */
+/** The text copied just now; its button says so. */
 let copied = ''
 export const isCopied = (text: string) => copied === text
 
@@ -27,7 +27,7 @@ export const copyField = (label: string, text: string) => html`
 export const copyBeside = ({ currentTarget }: Event) =>
   copyFrom((currentTarget as Element).previousElementSibling as HTMLInputElement)
 
-/** Answers whether the text is on the clipboard; else it is marked, and the person has been told. */
+/** True when the text is on the clipboard; else it is marked, and the person has been told. */
 export async function copyFrom(field: HTMLInputElement) {
   const { value } = field
   field.select()

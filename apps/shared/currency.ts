@@ -21,7 +21,7 @@ export const formatPrice = (amount?: number | string | null) => formatPriceNum(a
 export const formatPriceNum = (amount?: number | string | null) =>
   Number(amount || 0).toFixed(zvCurrency.decimals ?? 2)
 
-/** What a gram or a spoonful costs, with `more` decimals than money has: `0.0125` as "0.0125€". */
+/** The cost of a gram or a spoonful, with `more` decimals than money has: `0.0125` as "0.0125€". */
 export const formatCost = (amount: number, more: 1 | 2) =>
   amount.toFixed(zvCurrency.decimals + more) + zvCurrency.symbol
 
@@ -62,7 +62,7 @@ function saveCurrencyConfig(config: Partial<Currency>) {
 
 /**
  * Takes over what the restaurant's office has set since the session began; what was saved on this device is older than that.
- * Answers whether it is something else than before.
+ * Returns whether anything is other than before.
  */
 export function takeCurrency(config_fiscal: unknown) {
   const now = session()

@@ -1,5 +1,5 @@
 /**
- * What a page works out of its state, kept for as long as that is the same:
+ * A cache of what a page works out of its state, kept for as long as that is the same:
  *
  *   const dishesByCategory = derived(() => [page.dishes], dishes => groupBy(dishes, dish => dish.categoria_id))
  */

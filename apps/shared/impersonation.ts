@@ -23,7 +23,7 @@ export async function impersonate() {
   readCurrency()
 }
 
-/** Whoever looked in is back in the own console, whose sign-in this tab has not touched. */
+/** Leads back to the own console, whose sign-in this tab has not touched. */
 export async function stopLooking() {
   sessionStorage.removeItem('zv_session')
   for (const key of ['current_local_id', 'admin_local_id', 'admin_local_name', 'zv_role'])

@@ -33,7 +33,7 @@ const looks = {
   large: [middle, 'max-h-[92dvh] sm:max-w-3xl'],
   wide: [middle, 'max-h-[92dvh] sm:max-w-5xl'],
   full: [middle, 'h-full max-h-[92dvh] max-w-none'],
-  /** All of the window. */
+  /** Fills the window. */
   screen: ['', 'size-full max-h-none max-w-none rounded-none'],
   menu: ['modal-start', 'h-dvh w-72'],
   drawer: ['modal-end', 'h-dvh w-full sm:w-[26rem]'],
@@ -120,7 +120,7 @@ export function openLayer<Answer = void>(
   return close
 }
 
-/** What lay over the page goes with it. */
+/** Closes all that lies over the page. */
 export function closeDialogs() {
   for (const { close } of open) close()
 }

@@ -1,5 +1,5 @@
 /**
- * What has changed in a restaurant since its lists were read. Lists that ask at the same moment ask together, and so have
+ * Changes in a restaurant since its lists were read. Lists that ask at the same moment ask together, and so have
  * the same mark from then on.
  */
 import { backendClient } from './backend/index.ts'

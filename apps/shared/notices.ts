@@ -1,5 +1,5 @@
 /**
- * What the operators of the service tell its restaurants. It stands in a corner of every staff app, one notice after another, until
+ * Notices from the operators of the service to its restaurants: one after another in a corner of every staff app, each until
  * somebody of the restaurant has said on one of its devices that it was read.
  */
 import { html, nothing, render } from 'lit-html'
@@ -26,7 +26,7 @@ export function followNotices(local_id: string) {
   setInterval(() => shown && keepOffButtons(), 500)
 }
 
-/** One that was put off comes back behind the others, and one that was read elsewhere goes. */
+/** A notice that was put off comes back behind the others, and one that was read elsewhere goes. */
 async function look() {
   const { data, error } = await backendClient.rpc('get_unread_notifications', { p_local_id: restaurant })
   if (error) return console.warn('[ZV-Notif] RPC error:', error.message)

@@ -1,5 +1,5 @@
 /**
- * What the pages use and the Safari of an iPhone or iPad since iOS 15.4 does not know. Many a till stands on one that gets no
+ * Polyfills for what the Safari of an iPhone or iPad since iOS 15.4 does not know. Many a till stands on one that gets no
  * newer system: without this its first request would fail, or its first message stop whatever was under way.
  */
 if (globalThis.HTMLElement && !('popover' in HTMLElement.prototype)) bringPopovers()

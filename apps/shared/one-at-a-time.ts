@@ -1,6 +1,6 @@
 /**
  * For a job that many ask for, such as a load: it never runs twice at once, so no old answer comes after a newer one.
- * All who ask while it runs wait for one more run after it, which sees everything that had happened until then.
+ * Callers who ask while it runs wait for one more run after it, which sees everything that had happened until then.
  */
 export function oneAtATime<Outcome>(job: () => Promise<Outcome>) {
   let running: Promise<Outcome> | undefined

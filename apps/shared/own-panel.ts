@@ -1,4 +1,4 @@
-/** Whoever has no business on a staff page is led to the own one, and reads there why. */
+/** Staff without business on a page are led to their own one, and read there why. */
 import { addressOf, firstPanel, onPhone, type Panel, panels } from './panels.ts'
 import { showToast } from './toast.ts'
 

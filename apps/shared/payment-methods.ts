@@ -28,7 +28,7 @@ export const addedMethods = () => added
 
 export const paymentMethods = () => [...fixedMethods, ...added]
 
-/** Answers whether it is one more: there is none twice, however it is written. */
+/** False when the way of paying is there already, however it is written. */
 export function addPaymentMethod(name: string) {
   const isThere = paymentMethods().some(method => method.toLowerCase() === name.toLowerCase())
   if (!isThere) keep([...added, name])

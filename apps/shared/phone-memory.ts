@@ -1,4 +1,4 @@
-/** What a device keeps between pages. A private window may keep nothing: the page then works until it is closed. */
+/** A device's memory between pages. A private window may keep nothing: the page then works until it is closed. */
 
 export function kept(key: string) {
   try {

@@ -2,7 +2,7 @@
 import { patiently } from './toast.ts'
 
 /**
- * What became of a ticket:
+ * The outcome of a ticket:
  * - `printed`;
  * - `refused`: the printer says why it did not print (no paper, open cover); a person has to see to it;
  * - `failed`: the printer was not reached, so nothing was printed and it may be tried again. With a `status` something
@@ -108,7 +108,7 @@ async function networkPermission() {
   return permission?.state
 }
 
-/** It comes with whichever request gets to the printer first, which then waits for the answer. */
+/** The question comes with whichever request gets to the printer first, which then waits for the answer. */
 const reachAfterQuestion = (ways: string[]) =>
   patiently(
     Promise.any(ways.map(printer => touch(printer, questionTakes))).catch(() => undefined),
@@ -118,7 +118,7 @@ const reachAfterQuestion = (ways: string[]) =>
     },
   )
 
-/** Whoever sets a printer up is asked at once, and not when the first order comes. */
+/** Permission is asked when a printer is set up, and not when the first order comes. */
 export async function askForPrinter(address: string | null | undefined) {
   if (address?.trim() && (await networkPermission()) === 'prompt') await reach(address, questionTakes)
 }
@@ -136,7 +136,7 @@ export const bareAddress = (address: string) =>
     .replace(/^https?:\/\//i, '')
     .replace(/\/+$/, '')
 
-/** One of this site's own, whose paper shows on the page `/impresoras`. */
+/** A printer of this site's own, whose paper shows on the page `/impresoras`. */
 export const isTrialPrinter = (address: string) => address.trim().startsWith('/')
 
 const envelope = (document: string) => `<?xml version="1.0" encoding="utf-8"?>

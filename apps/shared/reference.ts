@@ -1,5 +1,5 @@
 /**
- * What a page needs before it can begin and what changes rarely: the menu, the rooms, the settings. Each part is asked for again
+ * Data that a page needs before it can begin and that change rarely: the menu, the rooms, the settings. Each part is retried
  * until it is there, and read anew once it has changed.
  *
  *   const card = reference({ productos: readProducts, locales: readSettings }, () => load())
@@ -69,7 +69,7 @@ export function reference<Part extends keyof Rows & string>(
     read,
     there,
     isThere: () => !missing.size,
-    /** All of it, whether it has changed or not. */
+    /** Reads every part, whether it has changed or not. */
     readAgain() {
       for (const part of names) outdated.add(part)
       return read()

@@ -1,4 +1,4 @@
-/** Who works here, with the way to the other apps and out. It sits in the page's `#zv-topbar-slot`. */
+/** The person at work, with the way to the other apps and out. It sits in the page's `#zv-topbar-slot`. */
 import { html, nothing, render } from 'lit-html'
 import { backendClient } from './backend/index.ts'
 import { afterDrawing } from './draw.ts'

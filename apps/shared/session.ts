@@ -1,4 +1,4 @@
-/** Who works in this browser tab, and for which restaurant. */
+/** The session of this browser tab: who works here, and for which restaurant. */
 import { countryOf } from '../../domain/countries.ts'
 
 export interface StaffSession {
@@ -32,7 +32,7 @@ export interface Person {
   foto_url?: string | null
 }
 
-/** What a session takes over from the restaurant. */
+/** The part of a restaurant that a session takes over. */
 export interface SessionRestaurant {
   id: string
   nombre: string

@@ -2,7 +2,7 @@
 import { afterDrawing, redraw } from './draw.ts'
 import { stepOutOfDialog, topDialog } from './modal.ts'
 
-/** It closes what lies over a guest's menu. From the menu itself it leaves the page. */
+/** The way back closes what lies over a guest's menu. From the menu itself it leaves the page. */
 export function keepStepsBack() {
   // a dialog opens just after it was drawn
   afterDrawing(() => setTimeout(() => topDialog() && keepOneStep()))

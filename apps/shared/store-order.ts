@@ -44,7 +44,7 @@ export async function storeOrder(order: NewOrder): Promise<Stored> {
 
 // ---------------------------------------------------------------- in words
 
-/** What the kitchen has otherwise than the person sees it, and what to do; empty when there is nothing. */
+/** The kitchen's differences from what the person sees, and what to do; empty when there are none. */
 export function differencesInWords({ missing, unasked }: Comparison) {
   const changed = missing.some(({ instead }) => instead)
   const facts = [
@@ -68,7 +68,7 @@ export function differencesInWords({ missing, unasked }: Comparison) {
   ].join('\n\n')
 }
 
-/** What tells a dish from the same one as it stands elsewhere. */
+/** Differences between a dish and the same one as it stands elsewhere. */
 function wishes(line: OrderLine, other: OrderLine) {
   const note = noteOf(line)
   const said = [

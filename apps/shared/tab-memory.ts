@@ -1,5 +1,5 @@
 /**
- * What outlives the page: a phone drops it when it needs the memory, and a thumb slips off it easily. It stays in the
+ * Memory that outlives the page: a phone drops it when it needs the room, and a thumb slips off it easily. It stays in the
  * browser's tab. Where that is full or closed, the page still works.
  */
 
@@ -20,5 +20,5 @@ export function remembered<Thing>(name: string): Thing[] {
   }
 }
 
-/** Some restaurants store them as text, and the tab has room for a few megabytes only. */
+/** Pictures stay out: some restaurants store them as text, and the tab has room for a few megabytes only. */
 const withoutPictures = (name: string, value: unknown) => (name === 'imagen_url' ? null : value)

@@ -1,4 +1,4 @@
-/** What somebody does to orders that were sent: it shows on the page at once, and the service takes it by the same rules. */
+/** Steps that people take on orders that were sent: optimistic updates, which the service takes by the same rules. */
 import {
   type Step,
   type StepChanges,
@@ -32,7 +32,7 @@ interface Outcome {
 const patience = 2000
 
 interface Sending {
-  /** It is sent until there is a network. Otherwise the person hears that it failed. */
+  /** The step is retried until there is a network. Otherwise the person hears that it failed. */
   patient?: boolean
 }
 

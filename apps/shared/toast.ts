@@ -68,7 +68,7 @@ function passTime() {
   toasts = toasts.filter(({ left }) => left > 0)
 }
 
-/** What went wrong is seen for its whole time, whatever follows it. Of good words the newest takes the place of the others. */
+/** Errors are seen for their whole time, whatever follows them. Of good words the newest takes the place of the others. */
 function arrange() {
   passTime()
   // a phone has one place where no button is hidden

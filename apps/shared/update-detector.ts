@@ -30,7 +30,7 @@ async function fetchPage() {
   }
 }
 
-/** It stands above the page, which makes room: nothing that people need lies under it. */
+/** The banner stands above the page, which makes room: nothing that people need lies under it. */
 function showBanner() {
   if (document.getElementById('zv-update-banner')) return
   const banner = document.createElement('div')

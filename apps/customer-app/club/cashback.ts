@@ -77,7 +77,7 @@ export function cashbackCard(close: () => void) {
   )
 }
 
-/** The table's debt with all that lies in its cart. */
+/** Owed by the table with all that lies in its cart. */
 const owed = () => page.now.con_carrito.total
 
 const usarCashback = (wanted: number) =>

@@ -1,4 +1,4 @@
-/** What pages use of the maps service. */
+/** The part of the maps service that pages use. */
 
 export interface MapsService {
   places: {

@@ -1,4 +1,4 @@
-/** What new members agree to. */
+/** The privacy policy that new members agree to. */
 import { html } from 'lit-html'
 import { backendClient } from '../backend/index.ts'
 

@@ -1,4 +1,4 @@
-/** What a visitor has answered about cookies. Whoever keeps nothing in the browser is asked on every page. */
+/** A visitor's answer about cookies. Browsers that keep nothing are asked on every page. */
 
 export interface Consent {
   necessary: true

@@ -1,4 +1,4 @@
-/** What every public page does about cookies: nothing at all, unless the service has a measurement id. */
+/** Cookies on public pages: none at all, unless the service has a measurement id. */
 import { startAnalytics } from './analytics.ts'
 import { startCookieBanner } from './cookie-banner.ts'
 

@@ -23,7 +23,7 @@ export const contractText = ({ contenido_html }: Contract, height: string) => ht
     srcdoc=${`<!doctype html><html lang="es"><meta charset="utf-8"><style>${type}</style>${contenido_html}</html>`}
   ></iframe>`
 
-/** Who has signed it; `more` is what only operators see. */
+/** The signer of a contract; `more` is what only operators see. */
 export const signer = (contract: Contract, more: unknown = nothing) => html`
   <div class="grid gap-5 sm:grid-cols-2">
     <div class="wrap-anywhere">

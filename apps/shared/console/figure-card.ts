@@ -1,4 +1,4 @@
-/** One number that matters, with what it counts. */
+/** A card with one number that matters, and what it counts. */
 import { html, nothing } from 'lit-html'
 
 export const figureCard = (name: string, figure: unknown, more = '') => html`

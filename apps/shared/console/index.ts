@@ -17,7 +17,7 @@ export interface ConsoleView {
   sign: string
   /** Its name in the bar at the foot of a phone; without one it is only in the menu. */
   short?: string
-  /** What waits there for somebody, beside its name in the menu. */
+  /** A count of what waits there for somebody, beside its name in the menu. */
   waiting?: () => number | string
   /** As high as the window, where that is no phone: its parts scroll by themselves. */
   fillsWindow?: boolean

@@ -15,7 +15,7 @@ export type OpenChat = ReturnType<typeof newOpenChat>
 
 export function newOpenChat<Message>({ read, store }: Calls<Message>) {
   /**
-   * What has been begun, by its chat: it must not go to another restaurant, and is there again when one comes back. Other words are
+   * Drafts by their chat: one must not go to another restaurant, and is there again when its writer comes back. Other words are
    * another message, with an id of its own.
    */
   const drafts = new Map<string, { text: string; id: string }>()

@@ -1,5 +1,5 @@
 /**
- * Who looks at a console, as its login has found out. The record is the tab's and only steers the pages: the backend asks at every
+ * The person at a console, as its login has found out. The record is the tab's and only steers the pages: the backend asks at every
  * call who is signed in.
  */
 import { backendClient } from '../backend/index.ts'

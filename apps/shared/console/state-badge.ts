@@ -6,7 +6,7 @@ export type StateLook = [words: string, look: string]
 export const stateBadge = ([words, look]: StateLook) =>
   html`<span class="badge badge-soft whitespace-nowrap ${look}">${words}</span>`
 
-/** What the card provider calls a subscription, in words for a person. */
+/** The card provider's states of a subscription, in words for a person. */
 const subscriptions: Record<string, StateLook> = {
   active: ['Activo', 'badge-success'],
   canceled: ['Cancelado', 'badge-error'],

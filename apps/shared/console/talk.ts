@@ -5,7 +5,7 @@ import { notRead } from '../kit/notice.ts'
 import { enterSends } from '../support-chat/enter-sends.ts'
 import type { OpenChat } from './open-chat.ts'
 
-/** One in the list of conversations. */
+/** An entry in the list of conversations. */
 export const talkEntry = (isOpen: boolean, open: () => unknown, inside: unknown) => html`
   <button
     class="grid w-full grid-cols-1 gap-1 rounded-box px-4 py-3 text-left ${isOpen ? 'bg-primary/10 ring-1 ring-primary ring-inset' : 'bg-base-100'}"
@@ -21,7 +21,7 @@ export const talkPanel = (isOpen: boolean, inside: unknown) => html`
   >${inside}</section>`
 
 /**
- * What was said; `bubbles` is nothing until it has been read. Turned over, the box stays at its end while messages and pictures come
+ * The messages; `bubbles` is nothing until they have been read. Turned over, the box stays at its end while messages and pictures come
  * in, unless somebody reads further up.
  */
 export const talk = ({ failure, readMessages }: OpenChat, bubbles: unknown) => html`

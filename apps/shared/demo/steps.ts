@@ -1,4 +1,4 @@
-/** What the guided tour says in each app, and what it points at. */
+/** Steps of the guided tour in each app: its words, and what they point at. */
 import type { Panel } from '../panels.ts'
 
 export interface Step {

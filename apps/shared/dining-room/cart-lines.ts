@@ -51,7 +51,7 @@ interface SpecialDishLine extends AnyLine {
 
 export type SpecialCourse = 0 | 1 | 2 | 3 | 5
 
-/** One set menu with the dishes of its guest. */
+/** A set menu with the dishes of its guest. */
 export type MenuLine = AnyLine & MenuHeader & { _especial?: never }
 
 export const isProduct = (line: CartLine): line is ProductLine => !line._especial && !line.isMenuHeader
@@ -111,7 +111,7 @@ export function putMenu(lines: CartLine[], menu: MenuHeader, course: number) {
   else lines.push({ ...menu, quantity: 1, course })
 }
 
-/** What the product cards count: all units of each product, whatever their options; in one course, when it is given. */
+/** Counts for the product cards: all units of each product, whatever their options; in one course, when it is given. */
 export function unitsByProduct(lines: CartLine[], course?: number) {
   const units = new Map<string, number>()
   for (const line of lines)

@@ -1,4 +1,4 @@
-/** What has been picked for the guests of a table and not yet sent. */
+/** The cart: what has been picked for the guests of a table and not yet sent. */
 import { idempotencyKey } from '../idempotency-key.ts'
 import type { CartLine } from './cart-lines.ts'
 
@@ -8,11 +8,11 @@ export interface Cart {
   seating: string | null
   /** Stays until the cart is stored, so that a cart sent twice is one order. */
   key: string
-  /** It was sent and nobody knows whether it was stored. */
+  /** The cart was sent and nobody knows whether it was stored. */
   inDoubt: boolean
   /** On its way: a second press waits for the first. */
   sending: boolean
-  /** What the "Urgente" button said when the cart was left; the cart at hand has none. */
+  /** The "Urgente" button's mark when the cart was left; the cart at hand has none. */
   urgent?: boolean
 }
 

@@ -1,4 +1,4 @@
-/** What the apps of the dining room read and follow: one load at a time, the change feeds and the poll. */
+/** Data that the apps of the dining room read and follow: one load at a time, the change feeds and the polling. */
 import { backendClient } from '../backend/index.ts'
 import { redraw } from '../draw.ts'
 import { oneAtATime } from '../one-at-a-time.ts'

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html'
 import { redraw } from '../draw.ts'
 import { icon } from '../icon.ts'
 
-/** What was typed last, at most two digits. */
+/** The number as typed, at most two digits. */
 let typed = '1'
 
 function type(text: string) {

@@ -14,7 +14,7 @@ interface Freeing {
   refused: (error: BackendError) => void
 }
 
-/** Answers whether the table is free now. */
+/** True once the table is free. */
 export async function freeTable(table: Table, page: Freeing): Promise<boolean> {
   const { data: bill, error: unread } = await patiently(readBill(table))
   // without this answer nobody could be warned

@@ -88,22 +88,22 @@ const unpaidByTable = derived(
     ),
 )
 
-/** What the guests of a table have ordered and not yet paid. */
+/** Orders that the guests of a table have not yet paid. */
 export const unpaidOrdersOf = ({ id }: Pick<Table, 'id'>): Order[] => unpaidByTable().get(id) ?? []
 
-/** What they have paid and are still to get. */
+/** Orders that they have paid and are still to get. */
 export const paidOrdersOf = ({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actual_id'>) =>
   orders
     .all()
     .filter(order => order.mesa_id === id && order.sesion_id === sesion_actual_id && isStillServed(order))
 
-/** What earlier guests of the table have paid, and is still to come to them there. */
+/** Orders that earlier guests of the table have paid, and that are still to come to them there. */
 export const ordersOfEarlierGuests = ({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actual_id'>) =>
   orders
     .all()
     .filter(order => order.mesa_id === id && order.sesion_id !== sesion_actual_id && isStillServed(order))
 
-/** Those of this evening, as the map counts them. */
+/** Unpaid orders of this evening, as the map counts them. */
 export const liveOrdersOf = (table: Table) =>
   unpaidOrdersOf(table).filter(order => isLiveAtTable(order, table, serviceTime()))
 

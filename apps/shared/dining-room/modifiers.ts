@@ -4,7 +4,7 @@ import { formatPrice } from '../currency.ts'
 import { choices, type Form, longText, newForm, openForm } from '../kit/index.ts'
 import type { ModifierGroup, Product } from './records.ts'
 
-/** Answers the options in the order of the sheet, and nothing when the person leaves it. */
+/** Returns the options in the order of the sheet, and nothing when the person leaves it. */
 export const openModifierSheet = async (dish: Pick<Product, 'nombre'>, groups: ModifierGroup[]) =>
   (await askWishes(dish, groups, false))?.options
 
@@ -41,7 +41,7 @@ export async function askWishes(dish: Pick<Product, 'nombre'>, groups: ModifierG
   return { options: groups.flatMap(group => chosenOf(group, chosen[group.id])), note: note.trim() }
 }
 
-/** What can be wished for a dish of a set menu; `isFixed` says that it offers no options. */
+/** Fields for wishes about a dish of a set menu; `isFixed` says that it offers no options. */
 export const menuDishFields = (
   form: Form<{ note: string; [group: string]: string | string[] }>,
   groups: ModifierGroup[],
@@ -84,7 +84,7 @@ export const placesOf = ({ opciones }: ModifierGroup, names: string[]) => {
   return opciones.flatMap(({ nombre }, place) => (wanted.includes(nombre.toLowerCase()) ? String(place) : []))
 }
 
-/** Those that stand at the chosen places. */
+/** Options at the chosen places. */
 export const chosenOf = ({ opciones }: ModifierGroup, places: string | string[]) =>
   opciones
     .filter((_option, place) => [places].flat().includes(String(place)))

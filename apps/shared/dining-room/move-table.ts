@@ -10,15 +10,15 @@ import { restaurant } from './restaurant.ts'
 import { tellOthers } from './sync.ts'
 
 interface Moving {
-  /** What it says while no table is chosen. */
+  /** Said while no table is chosen. */
   missing: string
   /** Asked before two parties become one. */
   joinQuestion: (origin: string, target: string) => string
   /** Whether they can leave their table now; if not, the person has been told why. */
   mayLeave?: () => boolean
-  /** They stay where they are. */
+  /** The guests stay where they are. */
   refused: (error: BackendError) => void
-  /** They sit at the other table. */
+  /** The guests sit at the other table. */
   moved: (target: Table, join: boolean) => unknown
 }
 
@@ -43,7 +43,7 @@ export async function moveGuests(origin: Table, page: Moving) {
   return hasMoved === true
 }
 
-/** All other tables, as they stand by now. Nobody is moved to the bar. */
+/** The other tables, as they stand by now. Nobody is moved to the bar. */
 function targetsOf(origin: Table) {
   const bar = restaurant.rooms.find(room => room.es_virtual)?.id
   const others = tables
@@ -62,7 +62,7 @@ function targetsOf(origin: Table) {
   }
 }
 
-/** Answers null when the guests stay where they are. `order` is one of theirs: it tells where they sit once they share a bill. */
+/** Null when the guests stay where they are. `order` is one of theirs: it tells where they sit once they share a bill. */
 async function move(origin: Table, order: string | undefined, targetId: string, page: Moving) {
   const target = tables.get(targetId)
   if (!target || page.mayLeave?.() === false) return null

@@ -1,4 +1,4 @@
-/** What stands in the place of the tables where there are none: a new restaurant's managers find the way to make them. */
+/** Shown in place of the tables where there are none: a new restaurant's managers find the way to make them. */
 import { html, nothing } from 'lit-html'
 import { isWall } from '../../../domain/tables.ts'
 import { addressOf, panelsFor } from '../panels.ts'

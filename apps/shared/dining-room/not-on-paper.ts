@@ -1,4 +1,4 @@
-/** What the kitchen's paper does not say of an order, for whoever goes and tells it. */
+/** News of an order that the kitchen's paper lacks, for whoever goes and tells it. */
 import { groupBy } from '../../../domain/group-by.ts'
 import { owedOnPaper, type PaperNews } from '../../../domain/orders/paper.ts'
 import { quantityOf } from '../../../domain/orders/prices.ts'

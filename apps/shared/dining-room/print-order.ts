@@ -103,7 +103,7 @@ async function hold(ids: string[]) {
   if (data) for (const id of ids) underWay.set(id, data.es_mia ? Date.now() + heldFor : 0)
 }
 
-/** What is not stored would be printed again by another till, so it is sent until there is an answer. */
+/** Retried until there is an answer: an outcome that is not stored would be printed again by another till. */
 async function note(outcome: Omit<BodyOf<'note-printing'>, 'pagina'>): Promise<BackendError | null> {
   const { error } = await backendClient.functions.invoke('note-printing', { ...outcome, pagina: thisPage() })
   if (error?.code === 'network') {

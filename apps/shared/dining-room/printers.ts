@@ -17,7 +17,7 @@ export const printerStations = () =>
     return address ? { ...station, address } : []
   })
 
-/** Those that print a dish. What is everybody's business comes out of the kitchen's printer, or of all of them. */
+/** The printers of a dish. What is everybody's business comes out of the kitchen's printer, or of all of them. */
 export function printersOf(dish: OrderLine) {
   const cooking = stationsOf(dish)
   if (!cooking.length) return kitchenPrinter() ? [] : printerStations()

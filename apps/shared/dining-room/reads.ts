@@ -9,7 +9,7 @@ import { restaurant } from './restaurant.ts'
 
 const here = () => restaurant.id
 
-/** What stands on tickets, and where they are printed. */
+/** Settings for tickets: what stands on them, and where they are printed. */
 export const readSettings = () =>
   keep(
     backendClient
@@ -21,7 +21,7 @@ export const readSettings = () =>
     ([settings]) => settings && keepSettings(settings),
   )
 
-/** All that rarely changes: each table's rows, and where they go. */
+/** Data that rarely change: each table's rows, and where they go. */
 export const card = {
   salones: () =>
     keep(

@@ -1,5 +1,5 @@
 /**
- * What the pages of a restaurant tell each other at once, over its sync channel and over that of each table. Tables and
+ * Messages that the pages of a restaurant send each other at once, over its sync channel and over that of each table. Tables and
  * orders reach everybody through their change feeds; this is for what must not wait for them, and for what is not stored.
  */
 import { backendClient } from '../backend/index.ts'
@@ -8,7 +8,7 @@ import { restaurant } from './restaurant.ts'
 export interface SyncMessages {
   /** Something is new at this table; `comanda` is the order just sent. */
   force_sync: { mesa_id: string; comanda?: unknown; source?: string }
-  /** Whoever has the table open hears that somebody else is there as well. */
+  /** Tells those who have the table open that somebody else is there as well. */
   mesa_compartida: { mesa_id: string; nombre?: string }
 }
 

@@ -1,7 +1,7 @@
 /** How the state of a table looks and what it is called, on every floor. */
 import { currency } from '../currency.ts'
 
-/** Who needs somebody now stands out from a full room; guests who eat do not. */
+/** Tables that need somebody now stand out from a full room; guests who eat do not. */
 export const tableLooks = {
   calling: {
     box: 'border-warning bg-warning/40 shadow-lg ring-4 shadow-warning/60 ring-warning/30',

@@ -1,4 +1,4 @@
-/** Who has ordered on the restaurant's web page hears by mail that the order is ready, whichever screen says so first. */
+/** Customers of the restaurant's web page hear by mail that their order is ready, whichever screen says so first. */
 import { backendClient } from '../backend/index.ts'
 import type { Order } from './records.ts'
 

@@ -1,4 +1,4 @@
-/** What the map tells of tables and rooms at a glance. */
+/** Tables and rooms on the map, at a glance. */
 import type { Currency } from '../../../domain/countries.ts'
 import { roundMoney } from '../../../domain/money.ts'
 import { isOwed, unitPrice } from '../../../domain/orders/prices.ts'
@@ -8,13 +8,13 @@ import { percentageOff } from '../../../domain/orders/table-bill.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import type { Order, Room, Table } from './records.ts'
 
-/** All that a tile shows: while it stays the same, so does the tile. */
+/** A tile is drawn again only when some of this has changed. */
 export interface Tile {
   id: string
   label: string
   seats: number
   state: 'calling' | 'paying' | 'busy' | 'free'
-  /** What the table has still to pay for what it has ordered so far. */
+  /** Still owed by the table for what it has ordered so far. */
   amount: number
   discounted: boolean
   /** How long its guests have been served: "35m", "1h5m"; empty without orders. */
@@ -46,7 +46,7 @@ export function tileOf(table: Table, orders: Order[], money: Money, now: number)
 
 type Money = Pick<Currency, 'symbol' | 'decimals'>
 
-/** What the table has still to pay for these orders, as its bill says: its discount and the parts that were paid are off. */
+/** Still owed by the table for these orders, as its bill says: its discount and the parts that were paid are off. */
 export function owedOf(table: Table, orders: Order[], money: Money) {
   const ordered = orders.reduce((sum, order) => sum + (Number(order.total) || 0), 0)
   const off = table.descuento_aplicado
@@ -55,7 +55,7 @@ export function owedOf(table: Table, orders: Order[], money: Money) {
   return Math.max(0, roundMoney(ordered - off - table.pagado_en_partes, 3))
 }
 
-/** It pays like money: the table's discount is reckoned without it. */
+/** Cashback pays like money: the table's discount is reckoned without it. */
 const cashbackOn = (orders: Order[]) =>
   -orders
     .flatMap(({ items }) => items)

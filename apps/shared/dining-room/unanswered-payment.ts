@@ -1,4 +1,4 @@
-/** What stands in place of the ways to pay while nobody knows what became of a payment. */
+/** Shown in place of the ways to pay while nobody knows what became of a payment. */
 import { html } from 'lit-html'
 
 export const unansweredPayment = html`

@@ -3,7 +3,7 @@ import { placeOf, type SeenLine } from '../../../domain/orders/seen-line.ts'
 import { stepOn } from '../take-step.ts'
 import { orders } from './live.ts'
 
-/** Answers what there is to say of it; nothing when it could not be marked. */
+/** Returns words about the change; null when the line could not be marked. */
 export async function markUrgent(orderId: string, seen: SeenLine) {
   const urgente = seen.line.urgente !== true
   const plato = { ...seen, comanda_id: orderId }

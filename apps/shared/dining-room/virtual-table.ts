@@ -8,7 +8,7 @@ import { restaurant } from './restaurant.ts'
 let given = { id: '', at: 0 }
 const stillOurs = 5 * 60_000
 
-/** Whoever went back without opening it gets it again: no number is used up. */
+/** A table that was left without being opened is given again: no number is used up. */
 export async function takeVirtualTable() {
   const known = tables.get(given.id)
   if (known?.estado === 'libre' && Date.now() - given.at < stillOurs) return { table: known, isNew: false }

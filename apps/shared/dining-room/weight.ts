@@ -5,7 +5,7 @@ import { currency, formatPrice } from '../currency.ts'
 import { newForm, openForm, text } from '../kit/index.ts'
 import type { Product } from './records.ts'
 
-/** Answers the grams and what they cost, and nothing when the person leaves it. */
+/** Returns the grams and what they cost, and nothing when the person leaves it. */
 export async function askWeight(product: Product) {
   const form = newForm('weight', { grams: '' })
   // "1,25" would be a gram or a kilo and a quarter: nobody guesses which

@@ -36,7 +36,7 @@ export async function pdfToImages(file: File) {
   return pictures
 }
 
-/** All of its pages, or the first ones. None when they are too many. */
+/** Draws all pages, or the first ones. None when they are too many. */
 async function drawPages(file: File, wanted?: number) {
   const reading = getDocument({ data: await file.arrayBuffer(), useWorkerFetch: false, BinaryDataFactory })
   try {

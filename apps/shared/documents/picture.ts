@@ -1,9 +1,9 @@
 /** Makes of a photo or a PDF the picture in which its document is read. */
 import { drawnSmall } from '../kit/index.ts'
 
-/** What the backend keeps of one document. */
+/** The largest document that the backend keeps. */
 export const largestFile = 8 * 1024 * 1024
-/** What a model is asked to read as it is. */
+/** The largest file that a model is asked to read as it is. */
 const largestUndrawn = 5 * 1024 * 1024
 
 export const isPdf = ({ type, name }: File) => type === 'application/pdf' || /\.pdf$/i.test(name)
@@ -18,7 +18,7 @@ export function mediaTypeOf(file: File) {
   return `image/${{ jpg: 'jpeg', tif: 'tiff' }[ending] ?? ending}`
 }
 
-/** What the backend keeps: the document as it was chosen; of rare and of huge pictures the one that was read. */
+/** The file that the backend keeps: the document as it was chosen; of rare and of huge pictures the one that was read. */
 export const keptOf = (file: File, read: Blob) =>
   isPdf(file) || (isKnown(file) && file.size <= largestFile)
     ? file

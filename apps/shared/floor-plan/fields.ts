@@ -19,7 +19,7 @@ export const tableForm = (piece: Piece): TableForm => newForm('f-table', typedOf
 
 const numberIn = (typed: string) => Number.parseInt(typed.replace(/\D/g, ''), 10)
 
-/** What an empty number says: on tickets and handsets a table needs one. It keeps the old one until then. */
+/** An empty number is an error: tickets and handsets need one. The table keeps the old one until then. */
 const nameless = 'Escribe un número o un nombre.'
 
 /** Says at each drawing what is wrong with the number. Two tables may share one, though orders and codes then get mixed up. */
@@ -46,7 +46,7 @@ export function sketchTyped({ id, first, values }: TableForm, emptySide: number)
   }
 }
 
-/** What the hand has done to the piece meanwhile. */
+/** Takes over what the hand has done to the piece meanwhile. */
 export const fillAnew = (form: TableForm, piece: Piece) => {
   Object.assign(form.values, typedOf(piece))
   Object.assign(form.first, typedOf(piece))

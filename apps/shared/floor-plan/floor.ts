@@ -71,7 +71,7 @@ export interface Piece extends Design {
   token: string | null
 }
 
-/** What has been done to a piece and is not stored yet. */
+/** Changes of a piece that are not stored yet. */
 const sketches = new Map<string, Partial<Design>>()
 
 export const hasSketches = () => sketches.size > 0
@@ -103,7 +103,7 @@ export function sketch(id: string, change: Partial<Design>) {
 const writes = new Set<Promise<boolean>>()
 
 /**
- * Answers whether it is stored. A piece whose change is refused goes back to where it is stored, unless it is to be `kept`
+ * True once the sketch is stored. A piece whose change is refused goes back to where it is stored, unless it is to be `kept`
  * for another try. The fields of `later` stay a sketch.
  */
 export async function storeSketch(id: string, later: (keyof Design)[] = [], kept = false) {
@@ -133,7 +133,7 @@ export async function storeAll() {
 
 const waiting = new Map<string, ReturnType<typeof setTimeout>>()
 
-/** Stores when nothing more has been typed or pressed for a moment. */
+/** Debounced: stores when nothing more has been typed or pressed for a moment. */
 export const storeSoon = (id: string, later?: (keyof Design)[]) =>
   new Promise<boolean>(resolve => {
     clearTimeout(waiting.get(id))
@@ -195,7 +195,7 @@ function tell(doing: string, { code, message }: BackendError) {
   showToast(`Error al ${doing}: ${code === gone ? 'alguien lo ha eliminado.' : message}`, 'error', 6000)
 }
 
-/** What is lost with these tables, as a line for the question before it. */
+/** Bookings that are lost with these tables, as a line for the question before it. */
 export async function lostBookings(pieces: Piece[]) {
   const { count } = await backendClient
     .from('reservas')

@@ -1,4 +1,4 @@
-/** What stands over and under every public page. The build writes it into them, so that they are whole without scripts. */
+/** The header and footer of every public page. The build writes them in, so that pages are whole without scripts. */
 
 const logo = `<svg class="size-8" viewBox="0 0 48 48" aria-hidden="true"><rect width="48" height="48" rx="13" fill="#0f72d8"/><path d="M15 15h18L16.5 33H33" fill="none" stroke="#fff" stroke-width="5" stroke-linecap="round" stroke-linejoin="round"/></svg>`
 

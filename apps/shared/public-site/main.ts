@@ -1,4 +1,4 @@
-/** All that a page of texts does by itself. */
+/** The script of a page that holds only text. */
 import { askForConsent } from '../consent/index.ts'
 
 askForConsent()

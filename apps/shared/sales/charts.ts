@@ -3,7 +3,7 @@
  *
  *   chart({ kind: 'bar', title: 'Ventas por hora', labels: ['13h', '14h'], values: [120, 80], money })
  *
- * It fills the box around it, which has to be `relative` and have a height. The script that draws comes with the first one.
+ * A chart fills the box around it, which has to be `relative` and have a height. The script that draws comes with the first one.
  */
 import type { Chart, ChartConfiguration } from 'chart.js'
 import { html, nothing } from 'lit-html'
@@ -13,7 +13,7 @@ import { amountIn, type Money } from './money.ts'
 
 interface ChartData {
   kind: 'bar' | 'line' | 'doughnut'
-  /** What a screen reader calls it. */
+  /** The chart's name for screen readers. */
   title: string
   labels: string[]
   /** A line may end before its labels do. */

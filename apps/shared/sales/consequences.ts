@@ -1,4 +1,4 @@
-/** What becomes of a sale that is taken back: said before anything is done. */
+/** The consequences of taking back a sale, said before anything is done. */
 import type { CustomerBag } from '../../../domain/orders/order-line.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import type { Sale } from '../../../domain/sales/history.ts'
@@ -49,7 +49,7 @@ export async function consequencesOf(sale: Sale, ticket: Rows['tickets_fiscales'
   return { data: back, error: null }
 }
 
-/** What is taken along is charged with its tip. */
+/** An order that is taken along is charged with its tip. */
 const tipOf = (sale: Sale, { customer }: Payment) => (isTakenAlong(sale) ? 0 : (customer.propina ?? 0))
 
 function moneyBack(sale: Sale, payment: Payment) {
@@ -59,7 +59,7 @@ function moneyBack(sale: Sale, payment: Payment) {
   return { amount, method, byItself: backByItself(method) }
 }
 
-/** What nobody has to hand out, by the way in which it was paid. */
+/** Money that nobody has to hand out, by the way in which it was paid. */
 export const backByItself = (method: string) => returns[wayOfPaying(method)] ?? ''
 
 const returns: Partial<Record<WayOfPaying, string>> = {

@@ -20,7 +20,7 @@ export function whenCorrected(work: () => unknown) {
 export const whatCorrectingDoes = () =>
   `Emite una rectificativa con importe negativo. El ticket original queda marcado como rectificado pero no se borra${country().isVerifactu ? ' (Verifactu)' : ''}.`
 
-/** Answers true once it is done. */
+/** True once the sale is corrected. */
 export const rectificarTicket = (sale: Sale, ticket: Rows['tickets_fiscales'] | null) =>
   once('correct', async () => {
     if (!ticket) {
@@ -54,7 +54,7 @@ const moneyBack = ({ money }: Consequences, byHand: string) => html`
       html`<li>${byItself || byHand} <b class="block text-lg">${amount} · ${method}</b></li>`,
   )}</ul>`
 
-/** What was typed stays when the backend refuses it. */
+/** The typed reason stays when the backend refuses it. */
 async function askReason(ticket: Rows['tickets_fiscales'], back: Consequences) {
   let correction = null as Rows['tickets_fiscales'] | null
   let isInDoubt = false

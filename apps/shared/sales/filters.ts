@@ -1,4 +1,4 @@
-/** What somebody looks for among the sales: one of a few kinds, or some words. */
+/** Filters for sales: one of a few kinds, or some words. */
 import { icon } from '../icon.ts'
 import { searchBox } from '../kit/search-box.ts'
 
@@ -14,7 +14,7 @@ interface Search {
   find: () => unknown
 }
 
-/** One for all: nobody types into two fields at once. */
+/** The debounce of all search fields: nobody types into two at once. */
 let typing = 0
 
 export const salesSearch = (

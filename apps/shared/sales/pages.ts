@@ -38,7 +38,7 @@ export function salesPages(wanted: () => Wanted | Promise<Wanted>) {
     failure: '',
     /** How many there are in all; null until they are counted. */
     found: null as number | null,
-    /** What they were counted for. */
+    /** The filters for which they were counted. */
     counted: '',
   }
 
@@ -68,7 +68,7 @@ export function salesPages(wanted: () => Wanted | Promise<Wanted>) {
     if (turned.length === 1) count(wish)
   })
 
-  /** Those of many years take a while: a part at a time, until somebody looks for something else. */
+  /** Sales of many years take a while: they are counted a part at a time, until somebody looks for something else. */
   async function count(wish: Wanted) {
     const mine = {}
     counting = mine
@@ -111,7 +111,7 @@ export function salesPages(wanted: () => Wanted | Promise<Wanted>) {
 interface Look {
   /** Names the restaurant of a sale where several stand together. */
   placeOf?: Parameters<typeof salesList>[1]
-  /** What stands before the newest sales. */
+  /** Stands before the newest sales. */
   before?: unknown
 }
 

@@ -1,4 +1,4 @@
-/** What was sold, as cards: key figures, charts, and the best of their kind. */
+/** Sales as cards: key figures, charts, and the best of their kind. */
 import { html, nothing } from 'lit-html'
 import { chart } from './charts.ts'
 import type { Figures } from './figures.ts'

@@ -23,7 +23,7 @@ import { amountIn } from './money.ts'
 interface Ticket {
   lines: OrderLine[]
   customer: CustomerBag
-  /** What was issued for it: for money given back, the ticket that corrects the first one. */
+  /** The fiscal ticket: for money given back, the one that corrects the first. */
   issued: Rows['tickets_fiscales'] | null
   /** The number of the ticket that it corrects. */
   corrects: string | null

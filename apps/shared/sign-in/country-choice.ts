@@ -35,7 +35,7 @@ export interface CountryChoice {
 
 const ofDevice = () => countryOfDevice(Intl.DateTimeFormat().resolvedOptions().timeZone, navigator.language)
 
-/** What was told before, else what the device tells. */
+/** The country told before, else that of the device. */
 export function firstChoice(told: ToldCountry = {}): CountryChoice {
   const country = countryNamed(told.pais) ?? ofDevice()
   return {

@@ -60,7 +60,7 @@ export const choice = ({ name, label, options, chosen = '', choose, isWrong = fa
     </select>
   </label>`
 
-/** What went wrong, or what went well, where the form's reader looks next. */
+/** Errors and good news, where the form's reader looks next. */
 export function answerLines({ error = '', notice = '' }) {
   if (error)
     return html`<p class="flex items-center gap-2 rounded-field bg-error/10 p-3 text-sm" role="alert">
@@ -71,7 +71,7 @@ export function answerLines({ error = '', notice = '' }) {
     : nothing
 }
 
-/** What a button says while it works is there to be read. */
+/** A button's words while it works are there to be read. */
 const atWork = 'disabled:bg-primary disabled:text-primary-content'
 const aMoment = html`<span class="sr-only">Un momento</span>`
 

@@ -1,7 +1,7 @@
 /** Mails with a link or a code, and those that never leave a service without a mail server. */
 import type { Mailed } from '../backend/auth.ts'
 
-/** What to tell somebody who has asked for a mail; `sent` when it is on its way. */
+/** Words for somebody who has asked for a mail; `sent` when it is on its way. */
 export function mailNote({ enviado, ya_estaba }: Mailed, sent: string) {
   if (!enviado) return keptMail
   return ya_estaba ? 'Ya te lo hemos enviado: vale el último correo. Mira también en spam.' : sent

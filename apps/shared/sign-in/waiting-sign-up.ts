@@ -1,4 +1,4 @@
-/** What a new owner has typed on the sign-up page. It waits in the browser until the sign-in makes the restaurant of it. */
+/** A new owner's sign-up as it was typed. It waits in the browser until the sign-in makes the restaurant of it. */
 import type { ToldCountry } from './country-choice.ts'
 
 export interface WaitingSignUp extends ToldCountry {
@@ -13,7 +13,7 @@ export interface WaitingSignUp extends ToldCountry {
 
 const key = 'pendingCheckout'
 
-/** One that was left an hour ago makes no restaurant any more: somebody else may sit at the device. */
+/** A sign-up that was left an hour ago makes no restaurant any more: somebody else may sit at the device. */
 export const isFresh = (timestamp: number) => Date.now() - timestamp <= 3_600_000
 
 export function waitingSignUp(): WaitingSignUp | null {

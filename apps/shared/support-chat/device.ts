@@ -1,4 +1,4 @@
-/** What this device keeps of its chat with support, and for whom it speaks. */
+/** The device's memory of its chat with support, and for whom it speaks. */
 import { isDemoTab } from '../demo/tab.ts'
 import { session } from '../session.ts'
 

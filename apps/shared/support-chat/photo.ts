@@ -3,7 +3,7 @@ import { drawnSmall, inBase64 } from '../kit/picture.ts'
 
 const mostBytes = 140_000
 
-/** Answers a JPEG in Base64; null for what is no picture, or one that this device cannot open. */
+/** A JPEG in Base64; null for what is no picture, or one that this device cannot open. */
 export async function smallPhoto(file: File): Promise<string | null> {
   for (const size of [1280, 1024, 768, 512]) {
     const small = await drawnSmall(file, size, 'image/jpeg', 0.75)

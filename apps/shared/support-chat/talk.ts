@@ -91,7 +91,7 @@ function keepUnsent(unsent: Unsent[]) {
   changed()
 }
 
-/** One after another, so that they are answered in their order. */
+/** Messages go one after another, for the order of their answers. Without an answer they are retried. */
 export const sendUnsent = oneAtATime(async () => {
   while (talk.unsent.length) {
     const [{ id, text }] = talk.unsent
@@ -103,7 +103,7 @@ export const sendUnsent = oneAtATime(async () => {
   }
 })
 
-/** What the service does not take goes back to whoever wrote it. */
+/** A message that the service does not take goes back to its writer. */
 let refused = (_text: string) => {}
 export const onRefused = (give: (text: string) => void) => {
   refused = give

@@ -1,4 +1,4 @@
-/** What every builder shows around the dishes: how many menus, whole or half, the courses, and the price so far. */
+/** Controls around the dishes in every builder: how many menus, whole or half, the courses, and the price so far. */
 import { html, nothing } from 'lit-html'
 import {
   type Composition,

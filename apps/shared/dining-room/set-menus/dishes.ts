@@ -77,7 +77,7 @@ export function changeUnits(courseId: string, pickId: string, change: 1 | -1) {
   })
 }
 
-/** What a tap on a dish does: it leaves a choice of products, asks for options, or is simply taken. */
+/** A tap on a dish leaves a choice of products, asks for options, or simply takes it. */
 export const taps = {
   choice: openProductPicker,
   options: takeWithOptions,

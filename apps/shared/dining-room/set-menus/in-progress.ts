@@ -1,4 +1,4 @@
-/** What is asked about set menus that still lack courses. */
+/** Questions about set menus that still lack courses. */
 import { html, nothing } from 'lit-html'
 import type { UnfinishedMenu } from '../../../../domain/set-menus/index.ts'
 import { openDialog } from '../../kit/index.ts'

@@ -19,9 +19,9 @@ export interface Guests {
   cart: () => CartLine[]
   /** Takes a menu into their cart, or further courses of one that waits there. */
   putInCart: (menu: MenuHeader) => void
-  /** Whoever serves them has not gone on to another table. */
+  /** The person who serves them has not gone on to another table. */
   areAtHand: () => boolean
-  /** What is added to their cart is sent at once. */
+  /** Dishes added to their cart are sent at once. */
   sendAtOnce?: boolean
 }
 

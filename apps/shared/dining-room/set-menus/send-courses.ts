@@ -21,7 +21,7 @@ import { changeRun, endRun, type Guests, type MenuRun, menuRun } from './run.ts'
 
 interface Sent {
   order: Order
-  /** What the kitchen has otherwise than the sender sees it; empty when there is nothing. */
+  /** The kitchen's differences from what the sender sees; empty when there are none. */
   problem: string
   /** The menus have all their courses now, and the builder is closed. */
   isComplete: boolean

@@ -11,7 +11,7 @@ import type { Order } from '../records.ts'
 import { menuWithId } from './menus.ts'
 import type { Guests } from './run.ts'
 
-/** What has been sent and what waits in the cart. */
+/** Dishes that have been sent, and those that wait in the cart. */
 const dishesIn = (orders: Order[], cart: CartLine[]) => [
   ...orders.flatMap(order => order.items),
   ...cart.flatMap(line => (line.isMenuHeader ? line.subItems : [])),
@@ -19,7 +19,7 @@ const dishesIn = (orders: Order[], cart: CartLine[]) => [
 
 const dishesFor = ({ table, cart }: Guests) => dishesIn(table ? unpaidOrdersOf(table) : [], cart())
 
-/** What the menus of this kind at the table still lack. */
+/** The courses that menus of this kind at the table still lack. */
 export const unfinishedMenu = (menu: SetMenu, guests: Guests) => findUnfinished(menu, dishesFor(guests))
 
 /** The table has had menus of this kind, and they lack nothing. */
