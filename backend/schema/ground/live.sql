@@ -2,6 +2,25 @@
 
 -- ---------------------------------------------------------------- who hears a changed row
 
+-- What is asked for each change keeps its plans, and they were perhaps made while hardly anything had changed: reading all
+-- changes for the few that are asked for is never right.
+
+/** The next changes of these tables in each heap: transactions of one restaurant, of whose first the changes up to `after` are known. */
+create function private.untold_changes(heaps jsonb, tables text[], most integer)
+  returns table (id text, transaction text, place text, "table" text, event text, old jsonb, new jsonb, "leftOut" text[])
+  language plpgsql stable set plan_cache_mode = force_generic_plan set enable_seqscan = off as $$
+#variable_conflict use_column
+begin
+  return query
+    select c.id::text, c.transaction_id::text, c.place, c.table_name, c.kind, c.old_row, c.new_row, c.left_out
+    from jsonb_to_recordset(heaps) heap (place text, transactions text[], after bigint), lateral (
+      select c.*, nth from unnest(transactions) with ordinality t (id, nth)
+      join private.changes c on c.transaction_id = t.id::xid8 and c.place = heap.place
+      where c.table_name = any (tables) and (nth > 1 or c.id > after)
+      order by nth, c.id limit most) c
+    order by heap.place, nth, c.id;
+end $$;
+
 /**
  * How a caller's role reads a table: the columns it may see, `partly` the SQL that gives those of which it may see a part, and
  * the table's own reading rules as one condition.
@@ -83,7 +102,7 @@ call private.make_reading_functions();
  */
 create function private.who_hears(listeners jsonb)
   returns table (listener integer, readable_old jsonb, readable_new jsonb, problem text)
-  language plpgsql as $$
+  language plpgsql set plan_cache_mode = force_generic_plan set enable_seqscan = off as $$
 declare
   asked jsonb;
   read jsonb;
@@ -99,7 +118,7 @@ begin
       read := asked -> 'changes';
       select jsonb_agg(jsonb_build_object('id', c.id, 'is_new', v.is_new, 'row', v.row)) into changed
       from private.changes c, lateral (values (false, c.old_row), (true, c.new_row)) v (is_new, row)
-      where c.id in (select jsonb_array_elements_text(read)::bigint) and v.row is not null;
+      where c.id = any (array(select jsonb_array_elements_text(read)::bigint)) and v.row is not null;
     end if;
     begin
       execute format('select * from private.%I($1, $2, $3)', concat(asked ->> 'table', '_read_by_', asked ->> 'role'))

@@ -62,14 +62,11 @@ export class UntoldChanges {
   }
 }
 
-export function readChanges(db: Database, heaps: Heap[], tables: string[]) {
-  const sql = `select c.id::text, c.transaction_id::text as transaction, c.place, c.table_name as table, c.kind as event,
-      c.old_row as old, c.new_row as new, c.left_out as "leftOut"
-    from jsonb_to_recordset($1::text::jsonb) heap (place text, transactions text[], after bigint), lateral (
-      select c.*, nth from unnest(transactions) with ordinality t (id, nth)
-      join private.changes c on c.transaction_id = t.id::xid8 and c.place = heap.place
-      where c.table_name = any ($2::text::text[]) and (nth > 1 or c.id > after)
-      order by nth, c.id limit ${portion}) c
-    order by heap.place, nth, c.id`
-  return db.ask<Change>(() => [{ sql, values: [JSON.stringify(heaps), `{${tables}}`] }])
-}
+export const readChanges = (db: Database, heaps: Heap[], tables: string[]) =>
+  db.ask<Change>(() => [
+    {
+      sql: 'select * from private.untold_changes($1::text::jsonb, $2::text::text[], $3::text::integer)',
+      values: [JSON.stringify(heaps), `{${tables}}`, String(portion)],
+      prepared: true,
+    },
+  ])

@@ -192,7 +192,11 @@ async function askRules(db: Database, questions: Question[]) {
     changes: [...changes],
   }))
   const answers = await db.ask<Answer>(() => [
-    { sql: 'select * from private.who_hears($1::text::jsonb)', values: [JSON.stringify(asked)] },
+    {
+      sql: 'select * from private.who_hears($1::text::jsonb)',
+      values: [JSON.stringify(asked)],
+      prepared: true,
+    },
   ])
   for (const answer of answers) {
     if (answer.problem) console.error(`[live] rules of ${asked[answer.listener].table}: ${answer.problem}`)
