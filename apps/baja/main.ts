@@ -10,7 +10,7 @@ const page = {
   restaurant: '',
 }
 
-/** Answers whose mails they are; null when this link is for nobody. */
+/** Returns whose mails they are; null when this link is for nobody. */
 async function ask(baja: boolean) {
   const answer = await fetch('/functions/leave-mails', {
     method: 'POST',

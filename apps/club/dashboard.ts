@@ -1,4 +1,4 @@
-/** What a member has: level, points and cashback, stamp cards, prizes and purchases. */
+/** A member's card: level, points and cashback, stamp cards, prizes and purchases. */
 import { html, nothing } from 'lit-html'
 import { shortDate } from '../../domain/calendar.ts'
 import { clubLevel, type Member, type Prize } from '../../domain/club.ts'

@@ -1,4 +1,4 @@
-/** What the page reads of the restaurant, and of the member who is signed in. */
+/** Data of the restaurant, and of the member who is signed in. */
 import type { Functions } from '../../domain/rows.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { type Answer, callFunction } from '../shared/backend/rows.ts'

@@ -19,7 +19,7 @@ const emailKey = () => `club_email_${page.localId}`
 /** To which address a code is on its way: many phones have dropped the page by the time its guest comes back from the mail. */
 const codeSentTo = 'club_code'
 
-/** Whoever entered here before and is still signed in, goes straight to the card. */
+/** Members who entered here before and are still signed in go straight to the card. */
 export async function clubEnterAgain() {
   const email = kept(emailKey())
   const { data } = await backendClient.auth.getSession()

@@ -1,4 +1,4 @@
-/** What the club's page remembers. */
+/** State of the club's page. */
 import type { Member, Purchase } from '../../domain/club.ts'
 import type { Functions } from '../../domain/rows.ts'
 
@@ -19,7 +19,7 @@ export const page = {
   code: '',
   nombre: '',
   acepta_marketing: false,
-  /** What went wrong with what was typed last, or what came of it. */
+  /** The fault in what was typed last, or what came of it. */
   wrong: '',
   note: '',
   member: null as Member | null,

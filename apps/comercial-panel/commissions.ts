@@ -1,4 +1,4 @@
-/** What the rep has earned in each month. It is paid once the contract is signed. */
+/** The rep's commissions, month by month. They are paid once the contract is signed. */
 import { html, nothing } from 'lit-html'
 import { backendClient } from '../shared/backend/index.ts'
 import { type ConsoleView, showView } from '../shared/console/index.ts'

@@ -10,7 +10,7 @@ import { newList } from '../shared/kit/index.ts'
 import { notRead } from '../shared/kit/notice.ts'
 import { rep } from './session.ts'
 
-/** One row: the figures as settlements reckon them. */
+/** A single row: the figures as settlements reckon them. */
 const standing = newList({
   read: () => backendClient.rpc('comercial_resumen', { p_comercial_id: rep()?.id ?? null }),
 })

@@ -41,7 +41,7 @@ async function loadTickets() {
   closeTicket()
 }
 
-/** Answers whether there was one. */
+/** True when a ticket was open. */
 function closeTicket() {
   const wasOpen = open.id !== null
   open.show(null)

@@ -1,4 +1,4 @@
-/** What the page reads: the figures of the range all together, so that they agree, and its orders page by page. */
+/** Data of the page: the figures of the range all together, so that they agree, and its orders page by page. */
 import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'

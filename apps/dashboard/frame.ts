@@ -1,4 +1,4 @@
-/** What stands around the figures: the menu to the other apps, the range, and whether the figures are those of now. */
+/** The frame around the figures: the menu to the other apps, the range, and whether the figures are those of now. */
 import { html, nothing } from 'lit-html'
 import { icon } from '../shared/icon.ts'
 import { openDialog, tabs } from '../shared/kit/index.ts'

@@ -1,4 +1,4 @@
-/** What the whole page remembers. */
+/** State of the whole page. */
 export const page = {
   /** "none": there is no restaurant to show. */
   start: 'loading' as 'loading' | 'none' | 'running',

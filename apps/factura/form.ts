@@ -1,4 +1,4 @@
-/** What the guest has paid, and whom the invoice is for. */
+/** The form: what the guest has paid, and whom the invoice is for. */
 
 import { html, nothing } from 'lit-html'
 import { sampleAddress, taxIdIn } from '../../domain/countries.ts'

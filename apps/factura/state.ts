@@ -1,18 +1,18 @@
-/** What the invoice page remembers. It is gone with the page. */
+/** State of the invoice page. It is gone with the page. */
 import type { Invoice } from '../../domain/invoices/invoice.ts'
 import type { IssuersFace, Uninvoiced } from '../../domain/invoices/issuer.ts'
 
 export const page = {
-  /** What the receipt's code names. */
+  /** The ticket named by the receipt's code. */
   id: new URLSearchParams(location.search).get('id') ?? '',
   isLoading: true,
-  /** What went wrong, as the guest reads it. */
+  /** The error, as the guest reads it. */
   error: '',
   /** No answer came: the same question may get one later. */
   mayRetry: false,
   /** Whose ticket it is. */
   restaurant: null as IssuersFace | null,
-  /** What may be invoiced. */
+  /** The sale that may be invoiced. */
   sold: null as Uninvoiced | null,
   /** The number of the invoice that was issued before. */
   existing: '',

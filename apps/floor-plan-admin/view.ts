@@ -1,4 +1,4 @@
-/** What stands around the plan: the rooms, the buttons that add to it, and the dialog for a new room. */
+/** The frame around the plan: the rooms, the buttons that add to it, and the dialog for a new room. */
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { redraw } from '../shared/draw.ts'
@@ -26,7 +26,7 @@ const save = () =>
 
 let newRoom = newForm('room', { nombre: '' })
 
-/** What was typed stays for the next time, until there is a room of that name. */
+/** The typed name stays for the next time, until there is a room of that name. */
 async function askRoom() {
   const { values } = newRoom
   const isThere = await openForm(newRoom, {

@@ -1,5 +1,5 @@
 /**
- * What a press on the board means: the button that the cook has seen there. One rule for all of them, whatever made them
+ * A press on the board means the button that the cook has seen there. One rule for all of them, whatever made them
  * change. A touch is not taken
  * - on a button that has moved there, or says something else, while the finger was on its way;
  * - where the hand has pressed already and not left since: whatever has come there is not what it wanted.
@@ -97,7 +97,7 @@ export function hit(event: MouseEvent) {
   else event.stopPropagation()
 }
 
-/** Whoever scrolls has other buttons in the same place. */
+/** After scrolling, other buttons are in the same place. */
 export function scrolledOn() {
   last.at = 0
 }

@@ -1,4 +1,4 @@
-/** What the card of an order shows: worked out once for each change of the order, drawn by card.ts. */
+/** The contents of an order's card: worked out once for each change of the order, drawn by card.ts. */
 import { waitsSince } from '../../domain/orders/kitchen-board.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { courseNameOf, courseOf, dishListOf, isDish, isToBeChosen } from '../../domain/orders/readers.ts'
@@ -45,7 +45,7 @@ export interface Card {
   /** The end of the order's id, by which takeaway orders are called; "" at tables. */
   number: string
   takeaway: boolean
-  /** All that this screen has to do with, served ones too. */
+  /** Dishes that this screen has to do with, served ones too. */
   dishes: OrderLine[]
   /** Since when the oldest of them waits that is not served yet, in milliseconds. */
   since: number

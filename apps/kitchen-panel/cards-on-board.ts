@@ -50,8 +50,8 @@ export function standOnBoard(): Standing {
 // ---------------------------------------------------------------- the cards
 
 /**
- * What a card shows is worked out once for each change of its order, and again when this screen shows other dishes. Those that
- * were taken off stand on it until the kitchen has taken note.
+ * A cache of cards: each is worked out once for each change of its order, and again when this screen shows other dishes. Dishes
+ * that were taken off stand on it until the kitchen has taken note.
  */
 let made = new WeakMap<Order, Card | null>()
 let madeFor: unknown[] = []

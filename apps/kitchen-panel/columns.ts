@@ -66,7 +66,7 @@ function measure(card: HTMLElement, most: number) {
   return made
 }
 
-/** What would be longer than a column gets smaller letters: the end that is cut off might be the allergy. */
+/** Text longer than a column gets smaller letters: the end that is cut off might be the allergy. */
 function fitInto(most: number, piece: HTMLElement) {
   piece.classList.remove('long-piece')
   for (let size = 95; piece.offsetHeight > most && size > 20; size -= 5) {

@@ -1,4 +1,4 @@
-/** What the kitchen display reads and follows: the restaurant's data, its orders and tables all the time. */
+/** Data of the kitchen display, read and followed: the restaurant's data, its orders and tables all the time. */
 import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'

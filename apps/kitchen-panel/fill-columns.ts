@@ -1,6 +1,6 @@
 /** Where the cards stand: column by column, like a newspaper. A full column goes on in the next one, so there are no gaps. */
 
-/** What is never divided: a dish, or a heading. */
+/** A piece is never divided: a dish, or a heading. */
 export interface Piece {
   height: number
   /** Stays with what follows it. */

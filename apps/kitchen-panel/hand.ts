@@ -32,7 +32,7 @@ function settleLater() {
   settling = setTimeout(() => (handStaysFor() ? settleLater() : redraw()), handStaysFor())
 }
 
-/** Whoever arranges the board on purpose wants to see it at once. */
+/** A cook who arranges the board on purpose wants to see it at once. */
 export function letGo() {
   page.lastInteractionAt = 0
   redraw()

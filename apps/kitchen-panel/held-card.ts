@@ -1,4 +1,4 @@
-/** What a card shows while a hand is on the board. */
+/** Cards while a hand is on the board. */
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { dishesOf, dishListOf } from '../../domain/orders/readers.ts'
 import { placeOf, type SeenLine, withDishes } from '../../domain/orders/seen-line.ts'

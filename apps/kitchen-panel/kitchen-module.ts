@@ -33,7 +33,7 @@ export async function openCocinaModule() {
   }
 }
 
-/** What has been typed there and not saved is asked about. */
+/** Typed text that is not saved is asked about. */
 export async function closeCocinaModule() {
   if (!(await mayLeave())) return
   close?.()

@@ -1,4 +1,4 @@
-/** What the kitchen still has to do for an order, and what a change of one means to it. */
+/** The kitchen's work on an order, and what a change of one means to it. */
 import { hasCome, isUnfinished } from '../../domain/orders/kitchen-board.ts'
 import type { LineState, OrderLine } from '../../domain/orders/order-line.ts'
 import {
@@ -69,7 +69,7 @@ export function newsOf(before: Standing | undefined, after: Standing): News {
   }
 }
 
-/** What comes to an order that was sent says so, also in the place of another line and after the guests have paid. */
+/** Lines added to an order that was sent say so, also in the place of another line and after the guests have paid. */
 function placesOfAdded(had: OrderLine[], items: OrderLine[]) {
   const known = lastAdded(had)
   const wasOpen = had.some(isUnfinished)

@@ -48,7 +48,7 @@ const longestAgo = () => {
   return new Date(Math.floor((serviceTime() - longestWait) / hour) * hour).toISOString()
 }
 
-/** Those on which the kitchen still has work, those that wait longest first. */
+/** Orders on which the kitchen still has work, those that wait longest first. */
 export const liveOrders = derived(
   () => [orders.all(), tables.all()],
   (rows, _tables) => rows.map(orderOf),
@@ -62,7 +62,7 @@ export function orderNow(id: string) {
 
 // ---------------------------------------------------------------- what the kitchen makes of an order
 
-/** It stays the same one until something about it changes: its card is worked out once. */
+/** An order stays the same object until something about it changes: its card is worked out once. */
 const made = new WeakMap<Rows['comandas'], Order>()
 
 export function orderOf(row: Rows['comandas']): Order {

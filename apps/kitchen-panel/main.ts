@@ -67,7 +67,7 @@ import {
   undoItemStatus,
 } from './workflow.ts'
 
-/** What scripts and the console reach by name. A dialog's own buttons are not among it: they live as long as it is open. */
+/** Handlers that scripts and the console reach by name. A dialog's own are not among them: they live as long as it is open. */
 publish({ setStation, setFontSize, toggleLayout, toggleOcultarEspera, toggleFullScreen, toggleSound })
 publish({ fetchComandas, updateInteractionTime, toggleMinimize, dismissCancelled })
 publish({ itemTouchStart, itemTouchMove, itemTouchEnd, toggleItemStatus, undoItemStatus })

@@ -1,4 +1,4 @@
-/** What covers the whole board, such as a drawer. The red cards stand beside it: no cancellation goes unseen. */
+/** Layers over the whole board, such as a drawer. The red cards stand beside it: no cancellation goes unseen. */
 import { html } from 'lit-html'
 import { redraw } from '../shared/draw.ts'
 import { dialogBox, openLayer } from '../shared/kit/index.ts'

@@ -27,7 +27,7 @@ export type Product = Pick<
 /** A dish of a set menu's course, by which the menu's lines find their station. */
 export type MenuSlot = Pick<Rows['menu_items'], 'id' | 'estacion_id' | 'producto_id' | 'nombre_libre'>
 
-/** What the kitchen must stop cooking: a whole order, or one dish taken off an order that goes on. */
+/** Dishes that the kitchen must stop cooking: a whole order, or one dish taken off an order that goes on. */
 export interface CancelledCard {
   /** The order's id; for one dish with the dish behind it. */
   id: string

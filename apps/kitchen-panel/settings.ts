@@ -1,4 +1,4 @@
-/** What a cook sets on this screen: stations, text size, layout, held dishes. The device remembers all but the first. */
+/** A cook's settings on this screen: stations, text size, layout, held dishes. The device remembers all but the first. */
 import { showToast } from '../shared/toast.ts'
 import { letGo } from './hand.ts'
 import type { Station } from './records.ts'
@@ -19,7 +19,7 @@ export function applyDeviceSettings() {
   chooseLayout()
 }
 
-/** One station more or less; "TODOS" shows the dishes of all. */
+/** Adds a station or takes it away; "TODOS" shows the dishes of all. */
 export function setStation(id: string) {
   const others = [...page.selectedStations].filter(station => station !== id)
   const isOn = page.selectedStations.has(id)

@@ -1,4 +1,4 @@
-/** What the kitchen hears: a new order, an urgent one, a released course, a cancellation; and the switch for it. */
+/** Sounds of the kitchen: a new order, an urgent one, a released course, a cancellation; and the switch for them. */
 import { redraw } from '../shared/draw.ts'
 import { playTones, type Tone } from '../shared/tones.ts'
 import { page } from './state.ts'

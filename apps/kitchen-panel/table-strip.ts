@@ -12,7 +12,7 @@ import type { Order } from './records.ts'
 import { isUrgentOrder } from './selection.ts'
 
 const key = 'kds_carousel_minimized'
-/** It shows only its heading. */
+/** Folded, the strip shows only its heading. */
 let isFolded = localStorage.getItem(key) === 'true'
 
 export function toggleMesaCarousel() {

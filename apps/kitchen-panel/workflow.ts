@@ -54,10 +54,10 @@ function dishAt(orderId: string, position: number, place?: number) {
   return order && seeLine(order.items, position, place)
 }
 
-/** What has come to the order since its card was drawn, nobody has seen: no step means it. */
+/** Lines that have come to the order since its card was drawn, nobody has seen: no step means them. */
 const orderSeen = (orderId: string) => orderOnBoard(orderId) ?? orderNow(orderId)
 
-/** One tap: from the stove to the pass, from the pass to the table; at some stations to the table at once. */
+/** A tap: from the stove to the pass, from the pass to the table; at some stations to the table at once. */
 async function moveOn(orderId: string, seen: SeenLine) {
   updateInteractionTime()
   const station = stationFor(seen.line) ?? onlyStation()
@@ -75,7 +75,7 @@ function nextPlace(state: LineState, flow?: string): Place | undefined {
 const onlyStation = () =>
   page.selectedStations.size === 1 ? page.stationsById.get([...page.selectedStations][0]) : undefined
 
-/** One long press: a step back. */
+/** A long press: a step back. */
 const moveBack = (orderId: string, seen: SeenLine) => move([backwards(orderId, seen)], { canBeUndone: false })
 
 // ---------------------------------------------------------------- whole courses and cards

@@ -1,4 +1,4 @@
-/** What the office shows at each step. The orders and riders are there to look at. */
+/** The office at each step of the tour. The orders and riders are there to look at. */
 import { html } from 'lit-html'
 
 export interface Section {

@@ -1,11 +1,11 @@
-/** What the page remembers until it is left. */
+/** State of the page until it is left. */
 import { redraw } from '../shared/draw.ts'
 import type { Section } from './sections.ts'
 
 export const page = {
   /** The PIN is set, and the office shows. */
   isOpen: false,
-  /** What is wrong with the name or the PIN. */
+  /** The fault in the name or the PIN. */
   error: '',
   /** Null for the office as it is entered. */
   section: null as Section | null,

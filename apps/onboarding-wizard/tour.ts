@@ -7,7 +7,7 @@ import { page, showToast } from './state.ts'
 
 const around = 8
 
-/** What is pointed at, and where the bubble stands; null until the first step is measured. */
+/** The place pointed at, and where the bubble stands; null until the first step is measured. */
 let hole: Box | null = null
 let place: { left: number; top: number } | null = null
 

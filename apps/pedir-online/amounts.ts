@@ -1,4 +1,4 @@
-/** What an order comes to, line by line; the last one is its total. */
+/** The amounts of an order, line by line; the last one is its total. */
 import { html } from 'lit-html'
 
 export const amounts = (lines: (readonly [name: string, amount: string] | false)[]) => html`

@@ -24,7 +24,7 @@ export async function openCartSheet(atCheckout = false) {
   while ((atCheckout || (await showCart())) && (await openCheckout()) === 'back') atCheckout = false
 }
 
-/** Answers whether the guest goes on. */
+/** True when the guest goes on. */
 const showCart = () =>
   openDialog<true>(close => ({
     title: 'Tu pedido',

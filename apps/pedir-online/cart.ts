@@ -13,7 +13,7 @@ export function addToCart(id: string) {
   changeCart([...page.cart, { id, nombre, precio, imagen_url, qty: 1 }])
 }
 
-/** One more of a prize has to be covered by the member's points. */
+/** A further unit of a prize has to be covered by the member's points. */
 export function addUnit(line: CartLine) {
   if (line._canje && pointsLeft() < (line._canje_pts ?? 0)) return
   changeCart(page.cart.map(one => (one === line ? { ...line, qty: line.qty + 1 } : one)))

@@ -1,4 +1,4 @@
-/** What the page reads: the restaurant, its menu, and where it delivers. */
+/** Data of the page: the restaurant, its menu, and where it delivers. */
 import { pointOf } from '../../domain/delivery.ts'
 import { closureOf } from '../../domain/web-orders.ts'
 import type { BackendError } from '../shared/backend/request.ts'
@@ -8,7 +8,7 @@ import { serviceTime } from '../shared/clock.ts'
 import { takeCurrencyOf } from '../shared/currency.ts'
 import { isDelivery, now, page, service } from './state.ts'
 
-/** Answers whether there is a restaurant with a menu; otherwise the page says why not. */
+/** True when there is a restaurant with a menu; otherwise the page says why not. */
 export async function loadMenu() {
   const asked = { p_local_id: page.localId }
   const [local, categories, products, delivery] = await Promise.all([

@@ -1,4 +1,4 @@
-/** What the guest reads once it is known what became of the order and its money. */
+/** The outcome, as the guest reads it once it is known what became of the order and its money. */
 import { html, nothing } from 'lit-html'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
@@ -24,7 +24,7 @@ export function showOutcome(standing: Standing) {
 export const showStanding = (standing: Standing) =>
   standing.estado === 'recibido' ? showSuccess(standing) : showRefusal(standing)
 
-/** It closes by its button alone. */
+/** The dialog closes by its button alone. */
 const showSuccess = ({ puntos_ganados: puntos, cashback_ganado: cashback, hora, recibo }: Standing) =>
   openDialog(close => ({
     title: '¡Pedido recibido!',

@@ -1,4 +1,4 @@
-/** What the customer needs of a paid order: what it is, where to pick it up, whom to call, the ticket and the invoice. */
+/** The receipt of a paid order: what it is, where to pick it up, whom to call, the ticket and the invoice. */
 import { html, nothing } from 'lit-html'
 import { invoiceLines } from '../../domain/invoices/invoice.ts'
 import type { WebReceipt } from '../../domain/web-orders.ts'

@@ -11,7 +11,7 @@ import { page, service } from './state.ts'
 interface SentOrder {
   /** Sent again after a lost answer, it is the same order. */
   id: string
-  /** What was ordered, as text. */
+  /** The order as text. */
   wanted: string
   /** Sent before it, and changed since. Nobody knows whether they have arrived: none of them is to be paid beside it. */
   anteriores: string[]
@@ -59,7 +59,7 @@ export function mayPay({ id }: SentOrder) {
 
 const tabKey = 'zv_pending_order'
 
-/** It was this tab that went to the card page, and not one beside it, where the guest may still be paying. */
+/** True in the tab that went to the card page, and not in one beside it, where the guest may still be paying. */
 export const hasLeftFor = ({ id }: SentOrder) => remembered<string>(tabKey).includes(id)
 
 /** How it stands, as the backend hears it from the card provider. */

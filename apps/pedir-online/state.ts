@@ -1,4 +1,4 @@
-/** What the page for online orders remembers. The cart and what was typed also stand in the phone's storage. */
+/** State of the page for online orders. The cart and what was typed also stand in the phone's storage. */
 import {
   type DeliveryZone,
   distanceKm,
@@ -30,7 +30,7 @@ export interface CartLine {
   _canje_pts?: number
 }
 
-/** Who is signed in to the club. The id is null until the restaurant has a card for the account. */
+/** The member who is signed in to the club. The id is null until the restaurant has a card for the account. */
 export interface ClubMember {
   id: string | null
   nombre: string
@@ -65,7 +65,7 @@ export const page = {
   },
 }
 
-/** What the guest types and chooses on the way to the payment. */
+/** The guest's entries on the way to the payment. */
 export const form = newForm('pedido', {
   nombre: '',
   telefono: '',
@@ -118,6 +118,6 @@ export const cashbackSpent = () => (page.cashbackAmount > usableCashback() ? 0 :
 
 export const total = () => sumMoney([subtotalCarrito(), tarifaEnvio(), -cashbackSpent()])
 
-/** What is left of the member's points beside the prizes in the cart. */
+/** The member's points that are left beside the prizes in the cart. */
 export const pointsLeft = () =>
   page.cart.reduce((left, { _canje_pts = 0, qty }) => left - _canje_pts * qty, page.cliente?.puntos ?? 0)

@@ -78,7 +78,7 @@ export async function submitOrder(): Promise<string> {
   return mayPay(sent) ? leaveFor(address) : 'Ya estás pagando este pedido en otra pestaña.'
 }
 
-/** Whoever pays again knows how much: on a small phone the sum lies further down. */
+/** A guest who pays again reads how much: on a small phone the sum lies further down. */
 function whatIsLeft(before: number) {
   if (!page.cart.length) return 'Elige otra cosa de la carta.'
   return total() === before ? '' : `Ahora son ${formatPrice(total())}.`

@@ -1,4 +1,4 @@
-/** What the pages read: the restaurant's ingredients and suppliers. */
+/** Data of the pages: the restaurant's ingredients and suppliers. */
 import type { Rows } from '../../domain/rows.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { newList } from '../shared/kit/index.ts'

@@ -1,4 +1,4 @@
-/** What stands around the pages: the menu between them, beside the page or at the foot of a phone. */
+/** The frame around the pages: the menu between them, beside the page or at the foot of a phone. */
 import { html, nothing } from 'lit-html'
 import { icon } from '../shared/icon.ts'
 import logo from '../shared/logo.svg'

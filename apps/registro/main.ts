@@ -19,7 +19,7 @@ import { strengthOf } from './password-strength.ts'
 
 const signIn = '/admin-panel/login'
 
-/** Who has left the page and comes back need not type it again. */
+/** A sign-up that was left half-way need not be typed again. */
 const remembered = lastSignUp()
 
 const page = {

@@ -1,4 +1,4 @@
-/** What the booking page asks of the backend and sends to it. */
+/** The booking page's requests to the backend. */
 import { invoke } from '../shared/backend/functions.ts'
 import { callFunction } from '../shared/backend/rows.ts'
 import { asStranger, isBrokenLink } from '../shared/backend/stranger.ts'

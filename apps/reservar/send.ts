@@ -18,7 +18,7 @@ export async function submitReserva() {
   if (page.isStored) scrollTo(0, 0)
 }
 
-/** That time has been blocked or closed since the page was opened. */
+/** The time has been blocked or closed since the page was opened. */
 async function chooseAgain() {
   await loadRestaurant()
   page.selectedTime = null

@@ -1,4 +1,4 @@
-/** What the booking page remembers. It is gone with the page. */
+/** State of the booking page. It is gone with the page. */
 import { isWithinReach } from '../../domain/bookings.ts'
 import type { Functions } from '../../domain/rows.ts'
 import { type Moment, momentOf } from '../../domain/wall-clock.ts'
@@ -12,7 +12,7 @@ export type Step = 1 | 2 | 3 | 4
 export const page = {
   localId: new URLSearchParams(location.search).get('local') ?? '',
   restaurant: null as Restaurant | null,
-  /** What stands there until there is a restaurant. */
+  /** Shown until there is a restaurant. */
   waiting: 'Cargando...',
   mayRetry: false,
   currentStep: 1 as Step,
@@ -26,7 +26,7 @@ export const page = {
   /** A booking that is sent again, because no answer came, is still the same one. */
   bookingId: idempotencyKey(),
   isSending: false,
-  /** What the guest reads when the booking could not be stored. */
+  /** Told when the booking could not be stored. */
   refusal: '',
   isStored: false,
 }

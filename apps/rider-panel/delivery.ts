@@ -1,4 +1,4 @@
-/** One delivery: where it goes, what is to be collected there, and the one step that comes next. */
+/** A delivery: where it goes, what is to be collected there, and the one step that comes next. */
 import { html, nothing } from 'lit-html'
 import { asOrdered } from '../../domain/orders/as-ordered.ts'
 import { balanceOf } from '../../domain/orders/balance.ts'

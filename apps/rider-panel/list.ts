@@ -89,7 +89,7 @@ function moneyBadges(order: Order) {
     ${change === null ? nothing : html`<span class="badge badge-outline badge-lg font-bold">${lacking ? `No llega: faltan ${formatPrice(lacking)}` : `Cambio: ${formatPrice(change)}`}</span>`}`
 }
 
-/** What the rider did with this order and nobody else knows yet. */
+/** Steps that the rider took with this order and nobody else knows yet. */
 export function unsentLine({ id }: Order) {
   const unsent = unsentSteps().filter(step => step.order === id)
   if (!unsent.length) return nothing

@@ -1,4 +1,4 @@
-/** What a delivery means to its rider: how far it is, what he collects, and what each of his steps makes of it. */
+/** A delivery as its rider sees it: how far it is, what he collects, and what each of his steps makes of it. */
 import { balanceOf } from '../../domain/orders/balance.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { dayAndTime } from '../../domain/tickets/texts.ts'
@@ -15,12 +15,12 @@ export interface Step {
   what: StepName
   at: string
   rider: string
-  /** What the screen told him to collect at the door, and how he was paid. */
+  /** The amount that the screen told him to collect at the door, and how he was paid. */
   owed?: number
   method?: string
   /** Why it could not be stored, until the rider has read it. */
   refused?: string
-  /** It was, but not as he thought: `refused` says what is different. */
+  /** The step was stored, but not as he thought: `refused` says what is different. */
   isStored?: boolean
 }
 
@@ -47,7 +47,7 @@ export function stageOf(order: Order): 'pending' | 'accepted' | 'collected' | 'd
 /** How the customer pays at the door, unless the rider has been told otherwise there. */
 export const wayAtTheDoor = ({ datos_cliente }: Order) => datos_cliente.metodo_pago_cliente || 'Efectivo'
 
-/** What is another since the rider took the order, in words; nothing before that, and once it is handed over. */
+/** Changes since the rider took the order, in words; nothing before that, and once it is handed over. */
 export function changesOnTheWay(before: Order, now: Order, money: (amount: number) => string) {
   if (![before, now].every(order => ['accepted', 'collected'].includes(stageOf(order)))) return []
   const address = now.datos_cliente.direccion || 'Sin dirección'

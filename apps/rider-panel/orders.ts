@@ -75,7 +75,7 @@ export function followOrders() {
 const key = 'zv_rider_orders'
 const whose = () => `${page.restaurantId} ${page.employeeId}`
 
-/** They go with the tab, as its session does: no addresses stay behind on a phone that others use. */
+/** Kept orders go with the tab, as its session does: no addresses stay behind on a phone that others use. */
 function keepOrders() {
   try {
     const known = { whose: whose(), readAt: page.readAt, orders: orders.all() }

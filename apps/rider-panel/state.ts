@@ -5,7 +5,7 @@ import type { Step } from './order.ts'
 export const page = {
   /** The restaurant that every read, step and channel is limited to. */
   restaurantId: '',
-  /** Who is signed in here: what the phone keeps is theirs. Empty for the master PIN. */
+  /** The employee who is signed in here: what the phone keeps is theirs. Empty for the master PIN. */
   employeeId: '',
   /** "none": the session names no restaurant. */
   start: 'loading' as 'loading' | 'none' | 'running',

@@ -34,7 +34,7 @@ const isSame = (one: Step, other: Step | null) => one.order === other?.order && 
 
 export const unsentSteps = () => steps.filter(step => !step.refused && !isSame(step, page.pressing))
 
-/** What could not be stored, until the rider has read it. */
+/** Refused steps, until the rider has read of them. */
 export const refusedSteps = () => steps.filter(step => step.refused)
 
 export const forgetStep = (step: Step) => changeSteps(all => all.filter(one => !isSame(one, step)))
@@ -61,7 +61,7 @@ export function orderNow(id: string | null): Order | undefined {
   )
 }
 
-/** Those that nobody has taken, and the rider's own. */
+/** Orders that nobody has taken, and the rider's own. */
 export const myOrders = () =>
   orders
     .all()

@@ -93,7 +93,7 @@ const failures = {
   entregar: 'Error al entregar',
 }
 
-/** What was pressed without a signal may have been refused long after: it stays until it is read. */
+/** A step that was pressed without a signal may have been refused long after: this stays until it is read. */
 const refusal = (step: Step) =>
   modal({
     title: `${step.isStored ? 'Pedido entregado' : failures[step.what]} ${shortCode({ id: step.order })}`,

@@ -1,4 +1,4 @@
-/** What is agreed when a restaurant is sold: asked for by the form of the sales reps and by the list of the restaurants. */
+/** Terms agreed when a restaurant is sold: asked for by the form of the sales reps and by the list of the restaurants. */
 import { html, nothing } from 'lit-html'
 import { sellable } from '../../domain/price-list.ts'
 import { backendClient } from '../shared/backend/index.ts'
@@ -65,7 +65,7 @@ export async function isStillWith(restaurant: string, reps: (string | null)[]) {
   return false
 }
 
-/** Answers whether the sale is recorded; why not has been told. */
+/** True once the sale is recorded; why not has been told. */
 export async function recordSale(restaurant: string, rep: string, terms: SaleTerms) {
   const price = isNegotiated(terms) ? amountIn(terms.price) : null
   if (price === 0) {

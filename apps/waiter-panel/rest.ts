@@ -18,7 +18,7 @@ export { crearMesaVirtual } from './floor/virtual-table.ts'
 export { openComanderoView } from './order/open.ts'
 export { orderScreen } from './order/order.ts'
 
-/** What was there when the page was opened is no news. */
+/** Begins after the first load: what was there by then is no news. */
 export function startWork() {
   for (const follow of [stayInMenu, settleCarts]) afterLoading(follow)
   for (const hear of [ringForCall, stayInRoom, tellGuestsHaveLeft]) tables.onNews(hear)

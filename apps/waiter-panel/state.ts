@@ -1,5 +1,5 @@
 /**
- * What the rooms of the waiters' page share. Everything is drawn from here and from shared/dining-room; what only one
+ * State that the rooms of the waiters' page share. Everything is drawn from here and from shared/dining-room; what only one
  * screen or dialog remembers stands in its own file.
  */
 import { type Cart, newCart } from '../shared/dining-room/cart.ts'
@@ -22,7 +22,7 @@ export const page = {
   subcategoryId: null as string | null,
   /** The course that new lines go to: 1 to 3 dishes, 4 drinks, 5 desserts. */
   course: 1,
-  /** What has been picked for the table at hand and not yet sent. */
+  /** Lines picked for the table at hand and not yet sent. */
   cart: newCart(),
   /** The carts of all tables at which something was picked, by table: a waiter who is called away finds them again. */
   carts: new Map<string, Cart>(),

@@ -13,7 +13,7 @@ export const selectedTable = () => tables.get(page.tableId)
 /** The states of an order that is neither being paid nor closed. */
 export const openStates = ['abierta', 'en_cocina', 'listo', 'en_espera']
 
-/** What is paid already comes first, while something of it is to be served. */
+/** Paid orders come first, while something of them is to be served. */
 export function sentOrders(table = selectedTable(), cart = page.cart): Order[] {
   if (!table) return []
   // an order that is still being stored stands in the cart until that is done
@@ -23,10 +23,10 @@ export function sentOrders(table = selectedTable(), cart = page.cart): Order[] {
 
 const unpaidOrders = () => sentOrders().filter(order => !isClosed(order))
 
-/** What was sent and is not paid costs so much. */
+/** The cost of what was sent and is not paid. */
 export const sentTotal = () => sumMoney(unpaidOrders().map(order => order.total))
 
-/** What the table still owes of it. */
+/** Still owed for it: the discount and paid parts are off. */
 export function owedTotal() {
   const table = selectedTable()
   return table ? owedOf(table, unpaidOrders(), currency()) : 0

@@ -107,7 +107,7 @@ function unconfirmed() {
 
 // ---------------------------------------------------------------- from one to another
 
-/** What was typed as the address goes along. */
+/** The typed address goes along to the next form. */
 function turnTo(next: typeof page.form, event?: Event) {
   const typed = (event?.target as HTMLButtonElement | undefined)?.form
   if (typed) page.email = String(new FormData(typed).get('email') ?? page.email).trim()

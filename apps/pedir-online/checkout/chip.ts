@@ -1,4 +1,4 @@
-/** One of several things to choose from. */
+/** A button for one of several things to choose from. */
 import { html } from 'lit-html'
 
 export const chip = (words: string, isChosen: boolean, choose: () => void, look = '') => html`

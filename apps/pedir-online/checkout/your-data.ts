@@ -64,7 +64,7 @@ const club = () =>
       })}
       ${form.values.clubOptIn ? whoCollects : nothing}`
 
-/** Whoever is no member yet would wait for the points in vain. */
+/** Guests who are no members yet would wait for the points in vain. */
 const whoCollects = html`<p class="text-sm">
   Van a la tarjeta del Club que tiene tu email o tu teléfono. ¿Aún no eres socio? Hazte antes en «Iniciar sesión», arriba.
 </p>`

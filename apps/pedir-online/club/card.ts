@@ -13,7 +13,7 @@ export const card = {
   missing: null as 'unconfirmed' | 'unread' | null,
 }
 
-/** What an account says of its person. The address is for the restaurant to which it was given. */
+/** A person's data in the account. The address is for the restaurant to which it was given. */
 export interface About {
   nombre?: string
   telefono?: string

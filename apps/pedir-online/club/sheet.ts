@@ -29,7 +29,7 @@ export function openSheet() {
 const costOf = ({ puntos_coste }: Product) => puntos_coste ?? 0
 const inSpanish = (points: number) => points.toLocaleString('es-ES')
 
-/** What can be had for points, the cheapest first. */
+/** Prizes for points, the cheapest first. */
 const productosCanje = () =>
   page.products
     .filter(product => product.es_premio && costOf(product) > 0)

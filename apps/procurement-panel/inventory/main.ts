@@ -74,7 +74,7 @@ const priceField = (row: Ingredient) => html`<input
   }}
 />`
 
-/** Answers whether it is stored; why not is told here. */
+/** True once the price is stored; why not is told here. */
 async function updatePrice(id: string, typed: string) {
   const precio_referencia = unitPriceIn(typed)
   const { error } =

@@ -1,4 +1,4 @@
-/** What was read on an invoice, line by line, and the ingredient whose price each one tells. */
+/** The review of an invoice, line by line, with the ingredient whose price each one tells. */
 import { html, nothing } from 'lit-html'
 import { sumMoney } from '../../../domain/money.ts'
 import {

@@ -143,7 +143,7 @@ const confirmInvoiceData = () =>
     alert('Datos importados correctamente. El inventario ha sido actualizado.')
   })
 
-/** Answers what has stopped it. */
+/** Returns the error, if there is one. */
 async function store({ added, priced }: ReturnType<typeof importOf>) {
   if (added.length) {
     const { error } = await backendClient

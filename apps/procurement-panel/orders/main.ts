@@ -132,7 +132,7 @@ function summary() {
 
 // ---------------------------------------------------------------- sending
 
-/** What goes to whom. What is still missing is told here. */
+/** The supplier and the order's text. What is missing is told here. */
 function written() {
   const supplier = suppliers.rows?.find(({ id }) => id === supplierId)
   if (!supplier) return void alert('Selecciona un proveedor')

@@ -45,7 +45,7 @@ export async function empty() {
 
 // ---------------------------------------------------------------- ingredients
 
-/** One that is there already is not added again. */
+/** An ingredient that is there already is not added again. */
 export function addRecipeLine(ingredient: Ingredient) {
   if (editor.lines.some(({ id }) => id === ingredient.id)) return
   editor.lines.push({ id: ingredient.id, ingredient, typed: '0' })

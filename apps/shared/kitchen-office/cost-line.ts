@@ -1,4 +1,4 @@
-/** One line of a costing sheet: what goes in, what it costs and how that comes about. */
+/** A line of a costing sheet: what goes in, what it costs and how that comes about. */
 import { html, nothing } from 'lit-html'
 import { wasteFactor, wasteOf } from '../../../domain/costing.ts'
 import { formatCost } from '../currency.ts'

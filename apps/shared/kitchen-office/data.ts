@@ -86,7 +86,7 @@ const linesOfDishes = derived(
 export type CostedLine = ReturnType<typeof linesOfDish>[number]
 export const linesOfDish = (id: string) => linesOfDishes().get(id) ?? []
 
-/** What the list says of each dish, worked out once for all of them after a change. */
+/** Figures in the list of dishes, worked out once for all of them after a change. */
 const figuresOfDishes = derived(
   () => [office.dishes, linesOfDishes()],
   (dishes, lines) =>
@@ -102,7 +102,7 @@ const figuresOfDishes = derived(
     ),
 )
 
-/** What is made in advance and costs a dish still what it cost before prices moved. */
+/** Components that cost a dish still what they cost before prices moved. */
 const outdatedIn = (lines: { receta?: Component }[]) =>
   lines.flatMap(({ receta }) => (receta && hasMoved(receta) ? [receta] : []))
 

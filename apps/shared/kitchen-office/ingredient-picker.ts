@@ -14,11 +14,11 @@ import { showToast } from '../toast.ts'
 import type { Ingredient } from './state.ts'
 
 export interface Option {
-  /** What it is and its id: "ing:…". */
+  /** The kind and the id: "ing:…". */
   value: string
   group?: string
   label: string
-  /** What a search looks through. */
+  /** The text that a search looks through. */
   searchable: string
   unidad: string
 }
@@ -27,7 +27,7 @@ interface LineForm {
   search: string
   value: string
   quantity: string
-  /** What was sent last, and the id of its line: sent again after a lost answer, it is the same one. */
+  /** The line sent last, and its id: sent again after a lost answer, it is the same one. */
   sent: string
   id: string
 }
@@ -51,7 +51,7 @@ function matching(options: Option[], search: string) {
   return wanted ? options.filter(option => option.searchable.includes(wanted)) : options
 }
 
-/** What is found first is chosen. */
+/** The first match is chosen. */
 function search(form: LineForm, options: Option[], typed: string) {
   form.search = typed
   form.value = typed.trim() ? (matching(options, typed)[0]?.value ?? '') : ''

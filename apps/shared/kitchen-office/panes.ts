@@ -71,7 +71,7 @@ export const nothingChosen = (sign: string, words: string, more = '') => html`
     ${more && html`<p class="opacity-75">${more}</p>`}
   </div>`
 
-/** One row of the list. */
+/** A row of the list. */
 export const entry = ({
   isOpen,
   open,

@@ -1,4 +1,4 @@
-/** What the kitchen's office remembers: the recipes, their costs and the purchases, on the kitchen's display and at the owner's desk. */
+/** State of the kitchen's office: the recipes, their costs and the purchases, on the kitchen's display and at the owner's desk. */
 import type { Rows } from '../../../domain/rows.ts'
 
 export type Dish = Pick<
@@ -54,7 +54,7 @@ export interface Tab {
   /** Reads what it shows, each time that it is chosen. */
   open?: () => unknown
   draw: () => unknown
-  /** What stands beside its label while something waits there. */
+  /** Stands beside the label while something waits there. */
   waiting?: () => unknown
 }
 
@@ -71,7 +71,7 @@ export const office = {
   components: [] as Component[],
   dishLines: [] as DishLine[],
   componentLines: [] as ComponentLine[],
-  /** What the documents of suppliers name. */
+  /** Products that the documents of suppliers name. */
   catalogue: [] as CatalogueEntry[],
 
   isRead: false,

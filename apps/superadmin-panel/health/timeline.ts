@@ -1,4 +1,4 @@
-/** What has happened at a restaurant lately, and between it and the service, day by day. */
+/** A restaurant's timeline, day by day: what has happened there, and between it and the service. */
 import { html, nothing } from 'lit-html'
 import { groupBy } from '../../../domain/group-by.ts'
 import type { Functions } from '../../../domain/rows.ts'

@@ -1,4 +1,4 @@
-/** What the service tells its restaurants: a new notice, and how many have read the latest ones. */
+/** Notices of the service to its restaurants: a new one, and how many have read the latest ones. */
 import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import type { ConsoleView } from '../../shared/console/index.ts'

@@ -1,4 +1,4 @@
-/** One deal: what is known of it, what has been done, and what is noted next. */
+/** A deal: what is known of it, what has been done, and what is noted next. */
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { stamp } from '../../../domain/tickets/texts.ts'
@@ -26,7 +26,7 @@ const signs: Record<string, string> = {
   perdido: '❌',
 }
 
-/** What people note themselves: the button, and the title of what it stores. */
+/** Activities that people note themselves: the button, and the title of what it stores. */
 const activities: Record<string, [button: string, title: string]> = {
   nota: ['📝 Nota', 'Nota interna'],
   llamada: ['📞 Llamada', 'Llamada registrada'],

@@ -1,4 +1,4 @@
-/** What the view of the sales reps shows, all of it read together. */
+/** Data for the view of the sales reps, all of it read together. */
 import { groupBy } from '../../../domain/group-by.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -17,7 +17,7 @@ interface Choice {
 export const book = {
   /** By the rep. */
   sales: new Map<string, Sale[]>(),
-  /** Those that a sale or a set-up may name, by their names. */
+  /** Restaurants that a sale or a set-up may name, by their names. */
   restaurants: [] as Choice[],
   /** Why some of the figures are missing. */
   failure: '',

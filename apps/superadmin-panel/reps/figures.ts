@@ -1,4 +1,4 @@
-/** What each sales rep has sold, and what it brings to the service. */
+/** Figures of each sales rep: what was sold, and what it brings to the service. */
 import { sumMoney } from '../../../domain/money.ts'
 
 export interface Sale {

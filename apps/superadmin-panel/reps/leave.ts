@@ -27,7 +27,7 @@ const comeBack = (rep: Rep) =>
     return !error
   })
 
-/** Answers whether the rep has left, whatever becomes of the restaurants. */
+/** True once the rep has left, whatever becomes of the restaurants. */
 async function leave({ id, nombre, clientes_activos: clients }: Rep) {
   const questions = [
     `¿Dar de baja a ${nombre}?`,

@@ -1,4 +1,4 @@
-/** One sales rep: the level, what the restaurants bring, and how far the year's target is. */
+/** A sales rep's card: the level, what the restaurants bring, and how far the year's target is. */
 import { html, nothing } from 'lit-html'
 import { dayOf, euros } from '../../shared/console/written.ts'
 import { busyLabel } from '../../shared/kit/index.ts'

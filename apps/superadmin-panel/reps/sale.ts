@@ -23,7 +23,7 @@ const assignVenta = () =>
   })
 publish({ assignVenta })
 
-/** Whoever takes care of it already would lose it. */
+/** The rep who has the restaurant now, and would lose it. */
 const keeper = (restaurant: string) =>
   reps.rows?.find(({ id }) => book.sales.get(id)?.some(({ local_id }) => local_id === restaurant))
 

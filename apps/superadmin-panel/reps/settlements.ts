@@ -1,4 +1,4 @@
-/** What the reps are paid for a month. */
+/** Settlements: what the reps are paid for a month. */
 import { html, nothing } from 'lit-html'
 import { monthInWords, monthsAfter } from '../../../domain/calendar.ts'
 import { sumMoney } from '../../../domain/money.ts'
@@ -33,7 +33,7 @@ const shown = {
 
 const generateLiquidacion = () => once(shown, settle)
 
-/** Whoever pays while the month is still being read sees it as it is after that. */
+/** Paying while the month is still being read shows it as it is after that. */
 const settle = oneAtATime(async () => {
   const { month } = shown
   if (!month) return showToast('Selecciona un mes', 'error')
@@ -105,7 +105,7 @@ const amount = (of: 'out_bonus' | 'out_recurrente') => ({
   draw: (line: Line) => euros(line[of]),
 })
 
-/** What not every month brings. */
+/** A column for what not every month brings. */
 const extra = (of: 'out_bonus_anual' | 'out_setups' | 'out_premio') => ({
   width: '5.5rem',
   kind: 'number' as const,

@@ -13,7 +13,7 @@ import { isOnLeave, type Rep, reps } from '../reps-list.ts'
 import { freshTerms, isStillWith, plans, recordSale, termFields } from '../sale-terms.ts'
 import { loadRestaurantDirectory, restaurantOf } from './data.ts'
 
-/** Who may be chosen in the open dialog, and who is. */
+/** Reps who may be chosen in the open dialog, and the one who is. */
 const choice = { list: reps, rep: null as Rep | null }
 
 function choose(rep: Rep | null) {

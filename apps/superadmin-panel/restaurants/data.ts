@@ -3,7 +3,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { newList } from '../../shared/kit/index.ts'
 import { reps } from '../reps-list.ts'
 
-/** All of it or nothing: without their sales, restaurants would seem to have no rep, and be given to another. */
+/** Read whole or not at all: without their sales, restaurants would seem to have no rep, and be given to another. */
 async function readDirectory() {
   const [all, deleted, sales, people] = await Promise.all([
     backendClient.rpc('superadmin_get_locales'),

@@ -1,4 +1,4 @@
-/** One restaurant with its support tickets. */
+/** A restaurant with its support tickets. */
 import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import { dayOf } from '../../shared/console/written.ts'

@@ -1,4 +1,4 @@
-/** What a table owes, read afresh: other devices may have sent orders since the last load. */
+/** The bill of a table, read afresh: other devices may have sent orders since the last load. */
 import { leftBehind } from '../../../domain/orders/still-to-come.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { backendClient } from '../../shared/backend/index.ts'
@@ -9,7 +9,7 @@ export interface Bill {
   orderIds: string[]
   /** Due now: the table's discount and parts that guests have paid at the till are taken off. */
   amount: number
-  /** What its guests would leave behind. */
+  /** Dishes that its guests would leave behind, in words. */
   left: string
   /** The member of the club who earns with it. */
   member: TableBill['socio']

@@ -161,7 +161,7 @@ async function billAsShown(checkout: Checkout) {
   return null
 }
 
-/** Whoever charges a card confirms that afterwards. */
+/** A charge by card is confirmed afterwards. */
 const isAgreed = ({ table, method }: Checkout, { left }: Bill, next?: 'by card') =>
   (!lacksDessert(unpaidOrdersOf(table)) ||
     confirm(

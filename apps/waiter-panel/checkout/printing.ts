@@ -1,4 +1,4 @@
-/** What the handset prints itself: the sale ticket of a checkout, and a table's dishes once more for the kitchen. */
+/** Tickets that the handset prints itself: the sale ticket of a checkout, and a table's dishes once more for the kitchen. */
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { saleTicket } from '../../../domain/tickets/table-tickets.ts'
 import { serviceTime } from '../../shared/clock.ts'

@@ -28,7 +28,7 @@ export function askDiners(table: Table) {
 
 export const closePaxView = () => showFloor()
 
-/** What the keypad says; nobody sits down alone with nobody. */
+/** The number on the keypad; nobody sits down alone with nobody. */
 export const typedDiners = () => typedPax() || 1
 
 // ---------------------------------------------------------------- opening

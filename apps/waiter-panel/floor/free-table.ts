@@ -26,7 +26,7 @@ export const liberarMesaCamarero = () =>
     closeViewOf(table.id)
   })
 
-/** What has been ordered is not thrown away by one wrong tap. */
+/** Orders are not thrown away by one wrong tap. */
 async function isAgreed(number: string, { comandas, pendiente, pagado }: TableBill) {
   if (!comandas.length) return pagado > 0 || confirm(`¿Liberar Mesa ${number}?`)
   return confirmDelete(

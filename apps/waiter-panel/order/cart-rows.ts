@@ -82,7 +82,7 @@ function whereTo(line: CartLine) {
   return [course, line._estacion_nombre, formatPrice(line._precio)].filter(Boolean).join(' · ')
 }
 
-/** What was chosen along with the dish. */
+/** Weight and options that were chosen along with the dish. */
 const extras = ({ _pesoGramos, modifiers }: ProductLine) => {
   const chosen = [_pesoGramos && `${_pesoGramos} g`, ...modifiers.map(({ nombre }) => nombre)].filter(Boolean)
   return chosen.length ? html`<small class="block">${chosen.join(' · ')}</small>` : nothing

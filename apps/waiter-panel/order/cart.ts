@@ -13,7 +13,7 @@ import { isBeingPaid } from '../checkout/payment.ts'
 import { page } from '../state.ts'
 import { waiterToast } from '../toast.ts'
 
-/** What was left unsent at a table is still there when the waiter comes back, but not for its next guests. */
+/** A cart left unsent at a table is still there when the waiter comes back, but not for its next guests. */
 export function cartAt({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actual_id'>): Cart {
   const left = page.carts.get(id)
   if (left) left.seating ??= sesion_actual_id

@@ -1,4 +1,4 @@
-/** What earlier guests of a table have paid and not got yet. It still goes out, though the table is free or has other guests. */
+/** Dishes that earlier guests of a table have paid and not got yet. They still go out, though the table is free or has other guests. */
 import { html, nothing } from 'lit-html'
 import { nextHeldCourse } from '../../../domain/orders/kitchen-steps.ts'
 import { isDish } from '../../../domain/orders/readers.ts'

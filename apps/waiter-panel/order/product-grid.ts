@@ -43,7 +43,7 @@ function beginCategory(category: string | null) {
   Object.assign(drawn, { category, dishes: 0, wanted: atFirst, tiles, old, isNew: drawn.category !== null })
 }
 
-/** What each tile is to show: a dish, for now what it shows already, or nothing any more. */
+/** The contents of each tile: a dish, for now what it shows already, or nothing any more. */
 function soFar(products: Product[], atOnce: number): (Product | typeof noChange | null)[] {
   const wanted = Math.min(drawn.wanted, products.length)
   // in the first frame after another category all around them changes

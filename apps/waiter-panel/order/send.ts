@@ -124,7 +124,7 @@ function tellSent({ items }: Pick<Order, 'items'>, where: string) {
   else waiterToast(`${where}✅ Pedido enviado a cocina`)
 }
 
-/** Who sends the order, as the kitchen's ticket says it: a name set on the device, else whoever is signed in. */
+/** The order's sender on the kitchen's ticket: a name set on the device, else whoever is signed in. */
 function sender() {
   try {
     const { nombre } = JSON.parse(localStorage.getItem('session_data') ?? '{}')

@@ -1,4 +1,4 @@
-/** What a table has been sent already, line by line: how it stands in the kitchen, and what can still be done to it. */
+/** Lines that a table has sent already: how each stands in the kitchen, and what can still be done to it. */
 import { html, nothing } from 'lit-html'
 import { isPaid } from '../../../domain/orders/line-changes.ts'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'

@@ -1,4 +1,4 @@
-/** One course: its dishes as tiles that count what was chosen, and below them the units with wishes of their own. */
+/** A course: its dishes as tiles that count what was chosen, and below them the units with wishes of their own. */
 import { html, nothing } from 'lit-html'
 import {
   type Composition,

@@ -1,4 +1,4 @@
-/** What was chosen leaves the builder: into the cart, to the kitchen at once, or into the line that waited for it. */
+/** Chosen menus leave the builder: into the cart, to the kitchen at once, or into the line that waited for them. */
 import { isChosenFor, isWaitingDessert } from '../../../domain/orders/line-changes.ts'
 import { placeOf } from '../../../domain/orders/seen-line.ts'
 import {

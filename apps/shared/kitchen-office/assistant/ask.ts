@@ -19,7 +19,7 @@ export async function askIA(prompt: string, { max_tokens = 800, temperature = 0.
   return data.text.trim()
 }
 
-/** What a button of the assistant does, by the name of its handler: once at a time, and what goes wrong is told. */
+/** The work of an assistant's button, by the name of its handler: once at a time, and what goes wrong is told. */
 export const assisted = (name: string, failed: string, work: () => Promise<unknown>) =>
   once(name, async () => {
     try {

@@ -1,4 +1,4 @@
-/** One recipe that is made in advance: what it yields, how it is made, and what a batch costs. */
+/** A component's recipe: what it yields, how it is made, and what a batch costs. */
 import { html, nothing } from 'lit-html'
 import { typedQuantity } from '../../../../domain/typed-number.ts'
 import { backendClient } from '../../backend/index.ts'

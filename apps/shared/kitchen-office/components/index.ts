@@ -1,4 +1,4 @@
-/** What is made in advance and used in dishes: sauces, stocks, doughs. */
+/** Components, made in advance and used in dishes: sauces, stocks, doughs. */
 import { html, nothing } from 'lit-html'
 import { fold } from '../../../../domain/fold.ts'
 import { backendClient } from '../../backend/index.ts'
@@ -35,7 +35,7 @@ export const components: Omit<Tab, 'label'> = {
   },
 }
 
-/** What has been typed into the open one is asked about. */
+/** Unsaved text in the open component is asked about. */
 async function mayLeaveComponent() {
   const component = openComponent()
   return !component || mayLeaveForm(fieldsOf(component))

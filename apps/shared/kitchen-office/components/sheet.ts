@@ -1,4 +1,4 @@
-/** What a batch is made of and costs, and what one unit of it costs. */
+/** The costing sheet of a batch: what goes in, and what a batch and a unit cost. */
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { costPerYield } from '../../../../domain/costing.ts'

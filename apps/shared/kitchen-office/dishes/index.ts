@@ -39,7 +39,7 @@ async function loadLibro() {
   redraw()
 }
 
-/** What has been typed on the card of the open one is asked about. */
+/** Unsaved text on the open dish's card is asked about. */
 async function mayLeaveDish() {
   const dish = openDish()
   return !dish || mayLeaveForm(cardOf(dish))

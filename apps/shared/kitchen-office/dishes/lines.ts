@@ -1,4 +1,4 @@
-/** What a dish can be made of, and changes of what it is made of. */
+/** Lines of a dish: what it can be made of, and changes of what it is made of. */
 import { html } from 'lit-html'
 import { costPerYield } from '../../../../domain/costing.ts'
 import { fold } from '../../../../domain/fold.ts'
@@ -19,7 +19,7 @@ const ingredientsBought = derived(() => [office.ingredients], ingredientsByName)
 const namedLike = ({ nombre_display, unidad_base }: CatalogueEntry): Ingredient | undefined =>
   ingredientsNamed(ingredientsBought(), nombre_display, unidad_base)[0]
 
-/** What was bought becomes an ingredient when it is chosen, unless there is one of its name. */
+/** A product that was bought becomes an ingredient when it is chosen, unless there is one of its name. */
 export const buildEscIngOptions = derived(
   () => [office.ingredients, office.catalogue, office.components, costsOfComponents()],
   (ingredients, catalogue, components, costs): Option[] => {
@@ -62,7 +62,7 @@ const done = {
   ing: 'Ingrediente añadido ✓',
 }
 
-/** Answers whether it is there. */
+/** True once the line is there. */
 export async function addIngredienteToEscandallo(
   dish: Dish,
   id: string,
@@ -106,7 +106,7 @@ async function importIngredient(id: string) {
   return showToast(`Error creando ingrediente: ${error.message}`, 'error')
 }
 
-/** It is one product: the ingredient that is there takes its price. That of a box is asked for by the kilo. */
+/** Both are one product: the ingredient that is there takes its price. That of a box is asked for by the kilo. */
 async function linkIngredient(own: Ingredient, { id, unidad_base, precio_ultimo }: CatalogueEntry) {
   const hasUnit = hasUnitOf({ unit: unidad_base }, own)
   const price = hasUnit || !precio_ultimo ? precio_ultimo : await askPrice(own, precio_ultimo, unidad_base)

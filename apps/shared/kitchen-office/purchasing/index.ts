@@ -83,7 +83,7 @@ function steps() {
     </button>`
 }
 
-/** It stays in sight; on a phone only what adds to the order does. */
+/** The toolbar stays in sight; on a phone only what adds to the order does. */
 const toolbar =
   () => html`<div class="z-10 gap-2 bg-base-200 pb-1 max-md:contents md:sticky md:top-0 md:flex">
   <nav class="flex flex-1 items-center gap-1 sm:gap-2" aria-label="Pedido">
@@ -101,7 +101,7 @@ const toolbar =
   </div>
 </div>`
 
-/** What was sent waits beside the draft until it comes. */
+/** Orders that were sent wait beside the draft until they come. */
 function otherOrders() {
   const others = buying.orders.filter(order => order !== buying.order)
   if (!others.length) return nothing

@@ -97,7 +97,7 @@ const chosenProduct = (form: LineForm) => html`
 const ingredientLike = (name: string) =>
   office.ingredients.find(({ nombre }) => nombre.toLowerCase() === name.trim().toLowerCase())
 
-/** What is written otherwise than the ingredient is something else, such as another quality of it. */
+/** A product written otherwise than the ingredient is something else, such as another quality of it. */
 const ingredientOf = ({ values }: LineForm) =>
   office.ingredients.find(({ id, nombre }) =>
     buying.how.typesNames ? nombre === values.producto.trim() : id === values.ingrediente_id,

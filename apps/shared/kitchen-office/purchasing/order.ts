@@ -29,7 +29,7 @@ export const buying = {
   lines: [] as OrderLine[],
   /** The one that somebody has turned to; without it, `usually` says which one is shown. */
   turnedTo: '',
-  /** What was received here last, as long as no other order has been sent since. */
+  /** The order received here last, as long as no other one has been sent since. */
   received: undefined as Order | undefined,
   isRead: false,
   /** Why the orders could not be read. */
@@ -42,7 +42,7 @@ export const tell = ({ message }: BackendError) => showToast(`Error: ${message}`
 
 // ---------------------------------------------------------------- reading
 
-/** What cannot be read stays as it was. */
+/** Orders that cannot be read stay as they were. */
 export const loadPedidoAbierto = oneAtATime(async () => {
   const { data, error } = await readOrders()
   buying.failure = error?.message ?? ''
@@ -91,7 +91,7 @@ export const avanzarEstadoPedido = (order = buying.order) =>
     if (buying.received) showToast(buying.how.words.received)
   })
 
-/** What "Deshacer" takes back: that the order which somebody has turned to was sent, or what was received last. */
+/** The step that "Deshacer" takes back: that the order which somebody has turned to was sent, or what was received last. */
 export function undoable() {
   const { how, received, order, turnedTo } = buying
   if (!how.canStepBack) return

@@ -46,7 +46,7 @@ async function allRecurring() {
 
 const quantityIn = ({ typed }: Row) => typedQuantity(typed) ?? 0
 
-/** Answers whether they are in the order now. `words` tell how many somebody else had not added already. */
+/** True once the lines are in the order. `words` tell how many somebody else had not added already. */
 async function add(rows: Row[], words: (count: number) => string) {
   const { data, error } = await addLines(
     rows.map(({ nombre, typed, ...line }) => ({ ...line, es_recurrente: true })),

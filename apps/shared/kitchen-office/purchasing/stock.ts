@@ -1,4 +1,4 @@
-/** What runs out, and has to be ordered. */
+/** Ingredients that run out, and have to be ordered. */
 import { html, nothing } from 'lit-html'
 import { belowMinimum, notYetIn, usualOrder } from '../../../../domain/purchasing.ts'
 import { redraw } from '../../draw.ts'

@@ -1,4 +1,4 @@
-/** Who delivers to the kitchen: their phones, their days, and what to know about them. */
+/** Suppliers of the kitchen: their phones, their days, and what to know about them. */
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { Supplier } from '../../../../domain/purchasing.ts'

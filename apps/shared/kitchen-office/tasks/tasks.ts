@@ -11,7 +11,7 @@ import { office } from '../state.ts'
 /** A job of the kitchen that is no order. */
 export type Task = Rows['tareas_cocina']
 
-/** All of them, the newest first; none until the list is opened. */
+/** Tasks, the newest first; none until the list is opened. */
 let tasks: Task[] = []
 
 /** How many are to be done, whatever the list shows. */
