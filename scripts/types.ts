@@ -256,10 +256,6 @@ ${each(writeChanges)}
 export interface Functions {
 ${functions.map(writeFunction).join('\n')}
 }
-
-/** The functions that change nothing: they may be asked twice. */
-export const readingFunctions: ReadonlySet<string> = new Set<keyof Functions>([
-${[...new Set(functions.filter(fn => fn.onlyReads).map(fn => `  '${fn.name}',\n`))].join('')}])
 `
   return `/** The rows and functions of the database. Written by \`npm run types\`; change \`backend/schema\` instead. */
 ${importsFor(body)}\n${body}`

@@ -34,10 +34,11 @@ export async function limitStrangers(app: FastifyInstance, ground: Ground, most 
     if (announcedBytes(request) > mostBytes && (isStranger(caller) || caller.claims.demo))
       throw new RequestError(413, 'too_long', 'Para enviar tanto hay que haber entrado.')
   })
+  const calls = ['/rest/rpc/:name', '/rest/reading/:name']
   const written = new WeakMap<FastifyRequest, () => void>()
   app.addHook('preHandler', async request => {
     // pages that only look on call functions every few seconds: where it is known which of them write, those are counted
-    if (request.method !== 'GET' && request.routeOptions.url !== '/rest/rpc/:name')
+    if (request.method !== 'GET' && !calls.includes(request.routeOptions.url ?? ''))
       written.set(request, boundWriting(await callerOf(request), writtenBytes(request)))
   })
   app.addHook('onResponse', async (request, reply) => {

@@ -51,22 +51,25 @@ test.each([
   expect(error?.inDoubt).toBe(code === '413' ? undefined : true)
 })
 
-test('a read that nobody answers is sent once more beside the first, a write is not', async () => {
+test('a read that nobody answers is sent once more beside the first; a write is done once, and waited for', async () => {
   vi.useFakeTimers()
   const { connection } = page({ signedIn: true })
   const asked: string[] = []
-  vi.stubGlobal('fetch', (path: string) => {
+  vi.stubGlobal('fetch', async (path: string) => {
     asked.push(path)
-    return asked.length === 2 ? Promise.resolve(Response.json('another process')) : new Promise(() => {})
+    if (path === '/rest/reading/rpc_carta_mesa') return Response.json('another process')
+    if (path.startsWith('/rest/reading/')) return Response.json({}, { status: 404 })
+    await new Promise(resolve => setTimeout(resolve, 8000))
+    return Response.json('late')
   })
-  const [menu, opening] = ['rpc_carta_mesa', 'rpc_abrir_mesa'] as const
-  const read = callFunction(connection, menu)
+  const read = callFunction(connection, 'rpc_carta_mesa')
   await vi.advanceTimersByTimeAsync(4900)
   expect(asked).toHaveLength(1)
   await vi.advanceTimersByTimeAsync(200)
   expect((await read).data).toBe('another process')
-  void callFunction(connection, opening)
-  await vi.advanceTimersByTimeAsync(14_000)
-  expect(asked).toEqual([menu, menu, opening].map(name => `/rest/rpc/${name}`))
+  const written = callFunction(connection, 'rpc_abrir_mesa')
+  await vi.advanceTimersByTimeAsync(8000)
+  expect((await written).data).toBe('late')
+  expect(asked.filter(path => path === '/rest/rpc/rpc_abrir_mesa')).toHaveLength(1)
   vi.useRealTimers()
 })

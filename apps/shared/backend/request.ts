@@ -61,8 +61,6 @@ export interface Connection {
 
 export interface Sent {
   method?: string
-  /** It changes nothing, whatever its method. */
-  isRead?: boolean
   headers?: Record<string, string>
   /** The body, as JSON or as it is. */
   json?: unknown
@@ -81,19 +79,20 @@ export type Answered<Data> = { data: Data; error: null } | { data: null; error: 
 type Received =
   { error: null; data: unknown; headers: Headers } | { error: BackendError; data: null; headers: Headers }
 
+const functions = '/rest/rpc/'
+
 export async function request(connection: Connection, path: string, sent: Sent = {}): Promise<Received> {
   const first = await attempt(connection, path, sent)
   if (first.status !== 401) return first
   const { data: renewed } = await connection.auth.renew()
   if (renewed) return attempt(connection, path, sent)
   // signed out: functions for everybody still answer, such as the PIN check; lists would only come back empty
-  const asNobody = path.startsWith('/rest/rpc/') ? await attempt(connection, path, sent) : first
+  const asNobody = path.startsWith(functions) ? await attempt(connection, path, sent) : first
   return asNobody.error ? first : asNobody
 }
 
 async function attempt(connection: Connection, path: string, sent: Sent) {
   const { method = 'GET', json, timeout = 15_000, keepalive, wantsFile } = sent
-  const { isRead = method === 'GET' || method === 'HEAD' } = sent
   const body = json === undefined ? sent.body : JSON.stringify(json)
   try {
     const headers = {
@@ -103,7 +102,8 @@ async function attempt(connection: Connection, path: string, sent: Sent) {
     }
     const signal = AbortSignal.timeout(timeout)
     const asked = { method, headers, body, signal, keepalive }
-    const response = await (isRead ? readPatiently : fetch)(connection.settings.backendUrl + path, asked)
+    const mayRead = method === 'GET' || method === 'HEAD' || path.startsWith(functions)
+    const response = await (mayRead ? readPatiently : fetch)(connection.settings.backendUrl + path, asked)
     hearTime(response.headers.get('date'))
     const answer = { status: response.status, headers: response.headers }
     if (wantsFile && response.ok) return { ...answer, error: null, data: await response.blob() }
@@ -135,7 +135,8 @@ const silence = 5000
 
 /**
  * Of several processes one may hang, with all that it was asked: a read is sent once more beside the first, and whichever is
- * answered first counts. A write waits, as it might be done twice.
+ * answered first counts. A write waits, as it might be done twice: under the second address there are only the functions that
+ * change nothing.
  */
 async function readPatiently(url: string, asked: RequestInit): Promise<Response> {
   const first = fetch(url, asked)
@@ -146,7 +147,8 @@ async function readPatiently(url: string, asked: RequestInit): Promise<Response>
   const answered = await Promise.race([first, isSilent]).finally(() => clearTimeout(waiting))
   if (answered !== true) return answered
   // browsers let a second question for one address wait for the first, unless it passes by what they keep
-  return Promise.any([first, fetch(url, { ...asked, cache: 'no-store' })])
+  const second = fetch(url.replace(functions, '/rest/reading/'), { ...asked, cache: 'no-store' })
+  return Promise.any([first, second.then(answer => (answer.status === 404 ? first : answer))])
 }
 
 async function whoAsks({ settings, auth, tableToken }: Connection) {

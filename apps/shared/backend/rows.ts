@@ -1,11 +1,5 @@
 /** The rows and functions of the database, as pages ask for them. */
-import {
-  type Changes,
-  type Functions,
-  type NewRows,
-  type Rows,
-  readingFunctions,
-} from '../../../domain/rows.ts'
+import type { Changes, Functions, NewRows, Rows } from '../../../domain/rows.ts'
 import type { ColumnList, Comparable, Path, Picked } from './columns.ts'
 import { type BackendError, type Connection, request } from './request.ts'
 
@@ -219,11 +213,7 @@ export async function callFunction<Name extends FunctionName>(
   name: Name,
   args: object = {},
 ): Promise<Answer<Functions[Name]['answer']>> {
-  const { data, error } = await request(connection, `/rest/rpc/${name}`, {
-    method: 'POST',
-    isRead: readingFunctions.has(name),
-    json: args,
-  })
+  const { data, error } = await request(connection, `/rest/rpc/${name}`, { method: 'POST', json: args })
   return error
     ? { data: null, error, count: null }
     : { data: data as Functions[Name]['answer'], error: null, count: null }

@@ -1,5 +1,5 @@
 /** Calls of the database's functions: `POST /rest/rpc/<function>` with the arguments by name. */
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { type Caller, standingOf } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
 import { callerOf, type Ground } from '../ground.ts'
@@ -9,6 +9,8 @@ import { asObject, latest, untilStored } from './asking.ts'
 import type { Catalogue, DatabaseFunction, Table } from './catalogue.ts'
 import { rememberNothingNew } from './nothing-new.ts'
 import { literal, quote } from './sql.ts'
+
+type CallRequest = FastifyRequest<{ Params: { name: string } }>
 
 interface Call {
   fn: DatabaseFunction
@@ -27,11 +29,16 @@ export async function takeCalls(app: FastifyInstance, ground: Ground, { function
   const remembered = await rememberNothingNew(db)
   // pages call the same again and again
   const calls = latest<Call>(500)
+  const readers = functions.filter(({ onlyReads }) => onlyReads)
 
-  app.post<{ Params: { name: string } }>('/rpc/:name', async (request, reply) => {
+  app.post('/rpc/:name', (request: CallRequest, reply) => take(request, reply, functions))
+  // a page that has waited in vain asks here once more: what it wants may be done already, unless it only reads
+  app.post('/reading/:name', (request: CallRequest, reply) => take(request, reply, readers))
+
+  async function take(request: CallRequest, reply: FastifyReply, functions: DatabaseFunction[]) {
     const args = asObject(request.body ?? {})
     const names = Object.keys(args)
-    const call = calls(JSON.stringify([request.params.name, names]), () => {
+    const call = calls(JSON.stringify([request.url, names]), () => {
       const fn = findFunction(functions, request.params.name, names)
       return { fn, sql: callSql(fn, names, tables.get(fn.returnsRow ?? '')) }
     })
@@ -42,7 +49,7 @@ export async function takeCalls(app: FastifyInstance, ground: Ground, { function
     const body = await (call.fn.name === news ? unlessNothingNew(caller, args, answer) : answer())
     count?.()
     return sendJson(reply, body ?? 'null')
-  })
+  }
 
   async function ask(caller: Caller, { fn, sql }: Call, values: string[]) {
     const isSmall = fn.name === news && standingOf(caller) === 'staff'

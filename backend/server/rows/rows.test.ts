@@ -44,7 +44,7 @@ insert into public.ajenas values (1, 'no se ve');
 create function public.suma(p_a integer, p_b integer default 10) returns integer language sql as 'select p_a + p_b';
 create function public.pases_de(p_carta uuid) returns setof public.pases language sql as
   'select * from public.pases where carta_id = p_carta order by id';
-create function public.un_pase(p_id integer) returns public.pases language sql as
+create function public.un_pase(p_id integer) returns public.pases language sql stable as
   'select * from public.pases where id = p_id';
 create function public.nombres(p_datos jsonb, p_lista text[]) returns table (n text) language sql as
   'select p_datos ->> ''a'' union all select unnest(p_lista)';
@@ -374,6 +374,12 @@ describe('functions', () => {
     ['larga', {}, '54000'],
   ])('%s(%o) is refused with %s', async (name, body, code) => {
     expect((await ask('POST', `rpc/${name}`, { body })).json.code).toBe(code)
+  })
+
+  test('whoever asks a second time reaches only what changes nothing', async () => {
+    expect(await ask('POST', 'reading/un_pase', { body: { p_id: 3 } })).toMatchObject({ json: { id: 3 } })
+    expect(await ask('POST', 'rpc/suma', { body: { p_a: 1 } })).toMatchObject({ status: 200 })
+    expect(await ask('POST', 'reading/suma', { body: { p_a: 1 } })).toMatchObject({ status: 404 })
   })
 })
 
