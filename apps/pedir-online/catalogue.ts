@@ -4,7 +4,7 @@ import { isForSale } from '../../domain/web-orders.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
-import { photo } from '../shared/kit/picture.ts'
+import { photo } from '../shared/kit/photo.ts'
 import { addToCart } from './cart.ts'
 import { type Category, type Product, page } from './state.ts'
 

@@ -9,10 +9,10 @@ import {
   longText,
   newForm,
   openForm,
-  picture,
   saveRow,
   text,
 } from '../../shared/kit/index.ts'
+import { picture } from '../../shared/kit/picture.ts'
 import { loadFirstSteps } from '../first-steps.ts'
 import { shutOut } from '../shut-out.ts'
 import { page } from '../state.ts'

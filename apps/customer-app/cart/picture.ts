@@ -1,7 +1,7 @@
 /** The small picture beside a line: of a set menu its first dish that has one. The restaurant's logo where there is none. */
 import { html } from 'lit-html'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
-import { photo } from '../../shared/kit/picture.ts'
+import { photo } from '../../shared/kit/photo.ts'
 import logo from '../../shared/logo.svg'
 import { page, productOf } from '../state.ts'
 

@@ -1,6 +1,6 @@
 /** The photo of a dish; in its place the restaurant's logo. Its box is there before it, so that nothing moves when it comes. */
 import { html } from 'lit-html'
-import { photo } from '../../shared/kit/picture.ts'
+import { photo } from '../../shared/kit/photo.ts'
 import logo from '../../shared/logo.svg'
 import { type Product, page } from '../state.ts'
 

@@ -14,7 +14,7 @@ import {
 } from '../../../domain/set-menus/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
-import { photo } from '../../shared/kit/picture.ts'
+import { photo } from '../../shared/kit/photo.ts'
 import { less, more } from '../../shared/kit/step.ts'
 import { openDialog } from '../../shared/modal.ts'
 import { showProductDetails } from '../menu/product.ts'

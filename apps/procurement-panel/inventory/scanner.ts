@@ -5,15 +5,8 @@ import { backendClient } from '../../shared/backend/index.ts'
 import { picturesOf } from '../../shared/documents/picture.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
-import {
-  busyLabel,
-  chosenFile,
-  closeDialogs,
-  inBase64,
-  isBusy,
-  once,
-  openDialog,
-} from '../../shared/kit/index.ts'
+import { busyLabel, closeDialogs, isBusy, once, openDialog } from '../../shared/kit/index.ts'
+import { chosenFile, inBase64 } from '../../shared/kit/picture.ts'
 import { ingredients, page } from '../data.ts'
 import { newReview, type Review, reviewed, reviewTable, wronglyPriced } from './review.ts'
 

@@ -1,6 +1,7 @@
 /** The photo of the dish: taken or chosen here, or one that lies at an address. */
 import { html } from 'lit-html'
-import { change, picture } from '../../shared/kit/index.ts'
+import { change } from '../../shared/kit/index.ts'
+import { picture } from '../../shared/kit/picture.ts'
 import { page } from '../data.ts'
 import { editor } from './editor.ts'
 

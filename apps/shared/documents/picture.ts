@@ -1,5 +1,5 @@
 /** Makes of a photo or a PDF the picture in which its document is read. */
-import { drawnSmall } from '../kit/index.ts'
+import { drawnSmall } from '../kit/picture.ts'
 
 /** The largest document that the backend keeps. */
 export const largestFile = 8 * 1024 * 1024

@@ -32,7 +32,7 @@
  *
  * Guests' pages import each part from its own file: they would load all that is named here. Larger parts are not named either:
  * `table.ts` for rows in columns, `page-form.ts` for a form that stands on a page, `one-row.ts` for the row behind it,
- * `sortable.ts` for lists to drag.
+ * `picture.ts` for photos that are taken or chosen, `sortable.ts` for lists to drag.
  */
 export { agreesTo, confirmDelete } from '../confirm.ts'
 export {
@@ -61,7 +61,7 @@ export {
   unitPriceIn,
   unitPriceText,
 } from './number-field.ts'
-export { chosenFile, drawnSmall, inBase64, photo, picture, storeFile } from './picture.ts'
+export { photo } from './photo.ts'
 export { deleteRow, saveRow } from './rows.ts'
 export { less, more } from './step.ts'
 export { storedSwitch } from './switch.ts'

@@ -9,6 +9,7 @@ import { idempotencyKey } from '../idempotency-key.ts'
 import { isBusy, once } from './busy.ts'
 import { type Field, type Holding, note, tie } from './fields.ts'
 import { change, type Form } from './form.ts'
+import { photo } from './photo.ts'
 
 interface Picture extends Pick<Field<string>, 'label' | 'hint' | 'check'> {
   /** Where it is kept: a bucket, and a folder into which this person may put files. */
@@ -50,16 +51,6 @@ export function chosenFile({ target }: Event): File | undefined {
   input.value = ''
   return file
 }
-
-/** Covers what stands in its box, and lets it be seen when the picture is gone. */
-export const photo = (address: string) => html`<img
-  class="absolute inset-0 size-full rounded-[inherit] object-cover"
-  src=${address}
-  alt=""
-  loading="lazy"
-  @load=${({ target }: Event) => (target as Element).classList.remove('invisible')}
-  @error=${({ target }: Event) => (target as Element).classList.add('invisible')}
-/>`
 
 const unreadable = 'No se ha podido abrir la imagen. Prueba con otra, en JPG o PNG.'
 

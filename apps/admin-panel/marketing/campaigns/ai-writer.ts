@@ -8,17 +8,15 @@ import { icon } from '../../../shared/icon.ts'
 import {
   busyLabel,
   change,
-  chosenFile,
-  drawnSmall,
   type Form,
   longText,
   newForm,
   numberIn,
   once,
   openForm,
-  storeFile,
   toggle,
 } from '../../../shared/kit/index.ts'
+import { chosenFile, drawnSmall, storeFile } from '../../../shared/kit/picture.ts'
 import { showToast } from '../../../shared/toast.ts'
 import { page } from '../../state.ts'
 import { discountFields, giftField, prizes } from './codes.ts'

@@ -4,16 +4,8 @@ import { ALERGENOS_EU } from '../../../../domain/allergens.ts'
 import { asMuchAs } from '../../../../domain/countries.ts'
 import { currency, formatPriceNum } from '../../../shared/currency.ts'
 import { icon } from '../../../shared/icon.ts'
-import {
-  choice,
-  choices,
-  type Form,
-  longText,
-  numberField,
-  picture,
-  text,
-  toggle,
-} from '../../../shared/kit/index.ts'
+import { choice, choices, type Form, longText, numberField, text, toggle } from '../../../shared/kit/index.ts'
+import { picture } from '../../../shared/kit/picture.ts'
 import { categories, modifierGroups, stations } from '../../catalogue.ts'
 import { page } from '../../state.ts'
 import { relatedProducts } from './related.ts'
