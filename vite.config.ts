@@ -57,6 +57,8 @@ export default defineConfig({
             { name: forOrders, debugName: 'orders', minShareCount: 2, priority: 0.4 },
             { name: 'club', test: /apps\/shared\/club\//, minShareCount: 2, priority: 0.4 },
             { name: forSheets, debugName: 'sheets', minShareCount: 2, priority: 0.3 },
+            // only the offices sort lists by hand, and the library is larger than all else that staff pages share
+            { name: 'sorting', test: /sortable/, minShareCount: 2, priority: 0.2 },
             {
               name: 'shared',
               // an app's own code would take along what it needs itself, to all pages that share something with it
