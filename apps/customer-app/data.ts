@@ -266,7 +266,7 @@ export function followTable() {
     })
     .join()
   onTable(showMyself)
-  // repairs what was missed, and shows the others that this phone is still there
+  // polling repairs what was missed, and shows the others that this phone is still there
   setInterval(() => document.hidden || refreshTable(), 10_000)
   document.addEventListener('visibilitychange', sleepOrWake)
 }

@@ -1,4 +1,4 @@
-/** Opens a screen that comes over the network when it is first needed. */
+/** Lazy loading: opens a screen that comes over the network when it is first needed. */
 import { once } from '../shared/kit/busy.ts'
 import { showToast } from '../shared/toast.ts'
 

@@ -86,5 +86,5 @@ function asCooked(line: OrderLine): OrderLine {
 
 // ---------------------------------------------------------------- this screen's own steps
 
-/** A step of the cook: it stands at once, and is stored when there is a network. */
+/** A step of the cook is an optimistic update: it stands at once, and is stored when there is a network. */
 export const takeStep = (ids: string[], step: Step) => stepOn(orders, ids, step, { patient: true })

@@ -63,7 +63,7 @@ async function init() {
   redraw()
 }
 
-/** While the guest thinks, others book. */
+/** Polling: while the guest thinks, others book. */
 function keepCounting() {
   setInterval(() => {
     if (!document.hidden && page.currentStep > 2 && !page.isStored) checkAvailability()

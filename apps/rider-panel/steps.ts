@@ -118,7 +118,7 @@ const thanks: Partial<Record<StepName, string>> = {
   entregar: '✅ ¡Pedido entregado!',
 }
 
-/** Sends all that waits. What gets no answer is sent again: each step may be told twice, and counts once. */
+/** Sends all that waits. A step without an answer is retried: it may be told twice, and counts once. */
 export const sendSteps = oneAtATime(async () => {
   if (page.start !== 'running') return
   const stuck = new Set<string>()

@@ -1,5 +1,5 @@
 /**
- * For a job that many ask for, such as a load: it never runs twice at once, so no old answer comes after a newer one.
+ * For a job that many ask for, such as a load: it never runs twice at once, so no old answer wins a race with a newer one.
  * Callers who ask while it runs wait for one more run after it, which sees everything that had happened until then.
  */
 export function oneAtATime<Outcome>(job: () => Promise<Outcome>) {

@@ -9,7 +9,7 @@ const isId = (kept: string | null): kept is string => !!kept && !['null', 'undef
 
 /**
  * The session's, else the one that the device remembers, else the first that the person may read; empty when there is
- * none. Without an answer it asks again, as the network may come back; `tellWaiting` may say so.
+ * none. Without an answer it retries, as the network may come back; `tellWaiting` may say so.
  */
 export async function ownRestaurant(
   session: Pick<StaffSession, 'local_id'>,

@@ -1,4 +1,4 @@
-/** Quick changes in the lists of the menu: they show at once, and go back if they are refused. */
+/** Optimistic updates in the lists of the menu: they show at once, and go back if they are refused. */
 import type { Answer } from '../../shared/backend/rows.ts'
 import { redraw } from '../../shared/draw.ts'
 import { showToast } from '../../shared/toast.ts'

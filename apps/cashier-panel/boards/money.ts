@@ -122,7 +122,7 @@ ${isWithRider(order) ? `\n⚠️ El cliente ya ha pagado ${formatPrice(dueFor(or
   mostrarNotificacion(words.join(' · '), 'success', 8000)
 }
 
-/** Asked again until there is an answer: each is done once. Answers the order when it was. */
+/** Retried until there is an answer: each change is done once. Returns the order when it was. */
 async function change(id: string, failure: string, ask: () => PromiseLike<Answer<Rows['comandas']>>) {
   const answer = await once(id, () => patiently(untilAnswered(ask, () => {})))
   if (answer?.data) orders.take(answer.data)

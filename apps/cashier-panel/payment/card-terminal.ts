@@ -11,7 +11,7 @@ type Answer = AnswerOf<'mypos-payment'>
 
 const tell = (asked: Asked) => backendClient.functions.invoke('mypos-payment', asked)
 
-/** Asked again with the same key, it says how that charge stands. */
+/** Idempotent: asked again with the same key, it says how that charge stands. */
 export async function chargeCard(payment: Payment, checkout: Checkout | CardSale) {
   const [wanted] = Object.values(chargeOf({ ...payment, checkout }))
   const { data, error } = await tell({ action: 'purchase', id: payment.key, payment: wanted })

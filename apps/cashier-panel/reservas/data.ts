@@ -155,7 +155,7 @@ function hear(change: Change<Booking>) {
   for (const listen of listeners) listen()
 }
 
-/** The feeds, and the reading that repairs what they missed. */
+/** The feeds, and the polling that repairs what they missed. */
 export function followBookings() {
   const filter = `local_id=eq.${restaurant.id}`
   const repair = () => {

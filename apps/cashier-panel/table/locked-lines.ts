@@ -8,7 +8,7 @@ import { page } from '../state.ts'
 export const lockedItems: Record<number, string> = {}
 Object.assign(globalThis, { lockedItems })
 
-/** A page that goes away says nothing more: what it held is free after this time, unless it is said again. */
+/** A page that goes away says nothing more: its locks end after this time, unless they are said again. */
 const heldFor = 25_000
 const saidEvery = 10_000
 const ends = new Map<number, ReturnType<typeof setTimeout>>()

@@ -17,7 +17,7 @@ import { orderOf } from './order.ts'
 import { openTakeawayPayModal, payEntry } from './pay.ts'
 import { finishOrder, tellRefund } from './sent.ts'
 
-/** Says what is missing, and leads to the field. */
+/** Validation: says what is missing, and leads to the field. */
 export function isComplete(entry: Entry) {
   const fault = faultOf(entry)
   if (!fault) return true

@@ -12,7 +12,7 @@ import { tableToken } from '../token.ts'
 import type { Charge } from './amounts.ts'
 import { keepPayment } from './standing.ts'
 
-/** Asked for again after a lost answer, it is the same checkout. */
+/** Idempotent: asked for again after a lost answer, it is the same checkout. */
 let attempt = { charge: '', id: '' }
 
 /** `button` is the one that was tapped. */

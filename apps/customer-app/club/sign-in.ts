@@ -23,7 +23,7 @@ const place = 'club_sign_in'
 /** Outlives the sheet, and the page: a tap beside it, or a look at the mail, must not cost another code. */
 let typed = remembered<ReturnType<typeof begun>>(place)[0] ?? begun()
 
-/** What became of the last step. */
+/** The outcome of the last step. */
 let told: { wrong?: string; note?: string } = {}
 
 /** True once the guest is a member at this table. */

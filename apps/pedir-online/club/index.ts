@@ -1,6 +1,6 @@
 /**
  * The restaurant's club: its members sign in, see their points, and take prizes into the cart. Guests can order without it, so
- * it is loaded when it is first needed.
+ * it is loaded lazily, when it is first needed.
  */
 import type { User } from '../../shared/backend/kept-sign-in.ts'
 

@@ -1,4 +1,4 @@
-/** Old costs: what is made in advance costs its dishes what it cost when it was saved last. After a change of prices, this lists what waits. */
+/** What is made in advance costs its dishes what it cost when it was saved last: after a change of prices, this lists what waits. */
 import { html, nothing } from 'lit-html'
 import { getCosteRecetaComponente, isOutdated } from '../../../domain/costing.ts'
 import { groupBy } from '../../../domain/group-by.ts'

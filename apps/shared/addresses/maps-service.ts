@@ -1,4 +1,4 @@
-/** The maps service: its script comes when somebody first needs an address, once for the page. */
+/** The maps service: its script is loaded lazily, when somebody first needs an address, once for the page. */
 import type { Place } from '../../../domain/delivery.ts'
 import { backendClient } from '../backend/index.ts'
 import { country } from '../currency.ts'

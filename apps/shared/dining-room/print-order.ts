@@ -16,7 +16,7 @@ import { kitchenWaits, printsForKitchen, problemOf, print as send } from './prin
 const page = idempotencyKey()
 const thisPage = () => `${deviceId()} ${page}`
 
-/** Orders that this page is printing, and until when each is its own. */
+/** Orders that this page is printing, and until when it holds the lock of each. */
 const underWay = new Map<string, number>()
 export const isPrinting = (id: string) => underWay.has(id)
 

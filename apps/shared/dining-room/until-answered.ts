@@ -1,6 +1,6 @@
 /**
  * For what must be done once, as a payment. Without an answer nobody knows whether it was, so the same call, with the same
- * key, is repeated until there is one; nothing else may be charged meanwhile. `tellWaiting` says so on the screen.
+ * key, is retried until there is one; nothing else may be charged meanwhile. `tellWaiting` says so on the screen.
  */
 import type { BackendError } from '../backend/request.ts'
 

@@ -1,4 +1,4 @@
-/** A long list of rows of one height, with its search: only what is in sight is drawn. */
+/** A long list with its search, by virtual scrolling: its rows have one height, and only what is in sight is drawn. */
 import { html, noChange } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'

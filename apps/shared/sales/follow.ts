@@ -1,5 +1,5 @@
 /**
- * Tells a page that sales may have changed: at most every few seconds, after a while anyway, and only while somebody can
+ * Tells a page that sales may have changed: throttled to every few seconds, after a while anyway, and only while somebody can
  * see it.
  *
  *   followSales({ name: 'dashboard-live', restaurants: [id], anyway: 60_000 }, load)

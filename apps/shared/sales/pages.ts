@@ -38,7 +38,7 @@ export function salesPages(wanted: () => Wanted | Promise<Wanted>) {
     failure: '',
     /** How many there are in all; null until they are counted. */
     found: null as number | null,
-    /** The filters for which they were counted. */
+    /** The filters of that count. */
     counted: '',
   }
 

@@ -71,7 +71,7 @@ export function answerLines({ error = '', notice = '' }) {
     : nothing
 }
 
-/** A button's words while it works are there to be read. */
+/** A button that works keeps its words readable. */
 const atWork = 'disabled:bg-primary disabled:text-primary-content'
 const aMoment = html`<span class="sr-only">Un momento</span>`
 

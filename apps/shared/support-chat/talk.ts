@@ -56,7 +56,7 @@ const comeBack = () => Promise.all([readChat(), sendUnsent()])
 
 let isFollowed = false
 
-/** A restaurant hears at once of what is written. Strangers hear of no changes: their page looks from time to time. */
+/** A restaurant hears at once of what is written. Strangers hear of no changes: their page polls. */
 function follow() {
   if (isFollowed) return
   isFollowed = true

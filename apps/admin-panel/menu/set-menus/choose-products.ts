@@ -96,7 +96,7 @@ function grouped(offered: Product[]): Group[] {
   )
 }
 
-/** Products that a search leaves out are only hidden, and those out of sight are not laid out: typing keeps pace with 400 products. */
+/** Products that a search leaves out are only hidden, and none out of sight is laid out: typing keeps pace with 400 of them. */
 const groupList = (
   { label, products }: Group,
   found: Set<Product>,
