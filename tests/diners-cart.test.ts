@@ -101,6 +101,8 @@ test('neither a trembling finger nor lost answers make two of one dish', async (
   const button = ana.getByRole('button', { name: 'Añadir Croquetas' })
   const { x, y } = (await button.boundingBox()) as { x: number; y: number }
   const answered = ana.waitForResponse('**/functions/add-to-cart')
+  // the welcome has just left this place
+  await ana.waitForTimeout(600)
   await Promise.all([1, 2].map(() => ana.touchscreen.tap(x + 20, y + 20)))
   await ana.getByRole('button', { name: 'Mi Pedido' }).getByText('1', { exact: true }).waitFor()
   await answered

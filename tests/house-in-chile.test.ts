@@ -19,8 +19,9 @@ async function newPage(size: keyof typeof sizes) {
     timezoneId: 'Europe/Madrid',
   })
   context.setDefaultTimeout(20_000)
-  // the drawer is opened by printing, which would wait for a person
   await context.addInitScript(() => {
+    localStorage.setItem('terminal_id', 'Caja 1')
+    // the drawer is opened by printing, which would wait for a person
     window.print = () => {}
   })
   await context.route('https://chat.example/**', route => route.fulfill({ body: 'WhatsApp' }))
@@ -74,7 +75,6 @@ test('a house in Chile takes, counts and prints pesos, and calls Chilean phones'
   await press(till, /cambiar de panel/)
   await till.getByRole('link', { name: 'Caja' }).click()
   await press(till, /Continuar de todas formas/)
-  await press(till, 'Más tarde')
   await agreeTo(till, () => press(till, /^Mesa 1,/))
   await press(till, /^20000\$ /)
   await press(till, '3')

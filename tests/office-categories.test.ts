@@ -237,7 +237,8 @@ test('allergens of 400 products: each switch shows what is stored, and keeps wha
     `update productos set alergenos = '{casero,apio}' where local_id = $1::text::uuid and nombre = 'Plato 333'`,
     id,
   )
-  await cell('Huevos').dblclick()
+  await cell('Huevos').click()
+  await cell('Huevos').click()
   await cell('Soja').click()
   await expect.poll(stored).toEqual(['casero', 'apio', 'soja'])
   await expect.poll(() => isOn('Apio')).toBe('true')

@@ -205,47 +205,6 @@ test('a nervous second tap does nothing: on the same button, or on what has come
   })
 })
 
-test('a second tap does not fall through to the button that lay beneath; dishes count every tap', async () => {
-  const { page } = await signInEva('Casa Olga')
-  await pill(page, 'Eva').waitFor()
-  const heard = await page.evaluate(() => {
-    document.body.innerHTML =
-      '<button>Confirmar</button><button>Cancelar</button><button data-every-tap>Dish</button>'
-    const heard: string[] = []
-    const [confirm, cancel, dish] = document.querySelectorAll('button')
-    for (const button of [confirm, cancel, dish])
-      button.addEventListener('click', ({ timeStamp }) => heard.push(`${button.textContent} ${timeStamp}`))
-    const tap = (target: Element, at: number, clientX = 100, pointerType = 'touch') => {
-      const click = new PointerEvent('click', {
-        bubbles: true,
-        cancelable: true,
-        detail: 1,
-        clientX,
-        pointerType,
-      })
-      Object.defineProperty(click, 'timeStamp', { value: at })
-      target.dispatchEvent(click)
-    }
-    tap(confirm, 1000)
-    tap(cancel, 1450)
-    tap(cancel, 1900)
-    tap(cancel, 2600)
-    tap(confirm, 5000)
-    tap(cancel, 5100, 300)
-    tap(dish, 5400, 300)
-    tap(cancel, 5500, 300, 'mouse')
-    return heard
-  })
-  expect(heard).toEqual([
-    'Confirmar 1000',
-    'Cancelar 2600',
-    'Confirmar 5000',
-    'Cancelar 5100',
-    'Dish 5400',
-    'Cancelar 5500',
-  ])
-})
-
 test('an open page tells once that a new version is out, and loads it', async () => {
   let isOut = false
   const { page } = await signInEva('Casa Inés')

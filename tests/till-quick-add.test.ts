@@ -100,7 +100,7 @@ test('an order whose answer was lost is stored once, though the cashier presses 
   // the cashier is quicker than the news
   await page.route(/comandas.*(estado|idempotency_key)=in/, route => route.abort())
   await mend()
-  await send()
+  await page.getByRole('button', { name: 'CONFIRMAR Y AÑADIR' }).press('Enter')
   await isClosed()
   expect(await ordersAt('2')).toHaveLength(1)
   await page.unrouteAll()

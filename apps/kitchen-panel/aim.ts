@@ -3,8 +3,9 @@
  * change. A touch is not taken
  * - on a button that has moved there, or says something else, while the finger was on its way;
  * - where the hand has pressed already and not left since: whatever has come there is not what it wanted.
- * A mouse points at what one sees.
+ * A mouse points at what one sees, but a double click is one press.
  */
+import { isMeant as isOnePress } from '../shared/one-press.ts'
 import { since, updateInteractionTime } from './hand.ts'
 
 /** Milliseconds from looking at a button to touching it. */
@@ -68,7 +69,8 @@ export function aim(event: PointerEvent) {
   updateInteractionTime()
   const button = (event.target as Element).closest('button')
   const isTouch = event.pointerType !== 'mouse'
-  now = { pointerId: event.pointerId, verdict: button && isTouch ? judge(event, button) : 'meant' }
+  const byMouse = isOnePress() ? 'meant' : 'late'
+  now = { pointerId: event.pointerId, verdict: button && isTouch ? judge(event, button) : byMouse }
   if (now.verdict === 'astray') event.stopPropagation()
 }
 

@@ -1,5 +1,6 @@
 /** The cart. */
 import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { isFree, shortOfFree } from '../../domain/delivery.ts'
 import { sumMoney } from '../../domain/money.ts'
 import { formatPrice } from '../shared/currency.ts'
@@ -37,7 +38,7 @@ const showCart = () =>
   }))
 
 const content = () => html`
-  <ul class="grid divide-y divide-base-300">${page.cart.map(row)}</ul>
+  <ul class="grid divide-y divide-base-300">${repeat(page.cart, ({ id, _canje }) => `${id} ${_canje}`, row)}</ul>
   ${amounts([
     ['Subtotal', formatPrice(subtotalCarrito())],
     isDeliveryFree() ? ['Envío', 'GRATIS 🎁'] : tarifaEnvio() > 0 && ['Envío', formatPrice(tarifaEnvio())],

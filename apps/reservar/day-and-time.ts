@@ -24,7 +24,7 @@ function calendar(restaurant: Restaurant) {
   const arrow = (delta: number, sign: string, label: string) =>
     html`<button type="button" class="btn btn-ghost size-11 text-xl" aria-label=${label} @click=${() => changeMonth(delta)}>${sign}</button>`
   return html`<section aria-label="Día">
-    <div class="flex items-center justify-between">
+    <div class="flex items-center justify-between" data-every-tap>
       ${arrow(-1, '←', 'Mes anterior')}
       <h3 class="font-semibold" aria-live="polite">${monthInWords(page.month)}</h3>
       ${arrow(1, '→', 'Mes siguiente')}

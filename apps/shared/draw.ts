@@ -1,5 +1,6 @@
 /** Draws a page: always whole, from its state, once per frame however often it is asked. */
 import './older-browsers.ts'
+import './one-press.ts'
 import { render } from 'lit-html'
 
 let draw = () => {}

@@ -1,6 +1,6 @@
 /** The browser of the tests: one that npm installs, started with plain arguments. */
 import { existsSync } from 'node:fs'
-import { type Browser, type BrowserContext, chromium } from 'playwright-core'
+import { type Browser, type BrowserContext, chromium, type Locator, type Page } from 'playwright-core'
 
 /** Unpacks the browser when it is not there yet, with the system libraries that a bare machine lacks. */
 export async function browserPath(): Promise<string> {
@@ -32,6 +32,7 @@ export async function openBrowser(tries = 3): Promise<Browser> {
     browser.newContext = async options => {
       // hundreds of pages that pulse and slide would keep a processor busy
       const context = await newContext.call(browser, { reducedMotion: 'reduce', ...options })
+      context.on('page', lookBeforePressingAgain)
       await closeLinesOffline(context)
       return context
     }
@@ -39,6 +40,42 @@ export async function openBrowser(tries = 3): Promise<Browser> {
   } catch (error) {
     if (tries === 1) throw error
     return openBrowser(tries - 1)
+  }
+}
+
+/** Milliseconds that a person looks before pressing the same button or place again, and pixels that are the same place. */
+const look = 550
+const fingertip = 24
+/** What was pressed last on each page, and where. */
+const hands = new WeakMap<Page, { button: string; x: number; y: number }>()
+let isLooking = false
+
+/**
+ * Pages take a second press in a hurry for the first one, and tests are always in a hurry. Those of that very press use
+ * `page.mouse` and `page.touchscreen`.
+ */
+function lookBeforePressingAgain(page: Page) {
+  if (isLooking) return
+  isLooking = true
+  // it is the same for all pages
+  const locators: Locator = Object.getPrototypeOf(page.locator('html'))
+  for (const way of ['click', 'dblclick', 'tap', 'check', 'uncheck'] as const) {
+    const press = locators[way]
+    locators[way] = async function (options) {
+      const box = await this.scrollIntoViewIfNeeded(options)
+        .then(() => this.boundingBox())
+        .catch(() => null)
+      if (box) {
+        const hand = { button: String(this), x: box.x + box.width / 2, y: box.y + box.height / 2 }
+        const last = hands.get(this.page())
+        hands.set(this.page(), hand)
+        const isBack =
+          last?.button === hand.button || (last && Math.hypot(hand.x - last.x, hand.y - last.y) < fingertip)
+        if (isBack && !(await this.and(this.page().locator('[data-every-tap], [data-every-tap] *')).count()))
+          await new Promise(resolve => setTimeout(resolve, look))
+      }
+      return press.call(this, options)
+    }
   }
 }
 

@@ -51,7 +51,9 @@ export const dcMarcarCobrada = (id: string) =>
       .from('liquidaciones_plataforma')
       .update({ estado: 'cobrada', cobrada_el: new Date().toISOString() })
       .eq('id', id)
-    if (error) showToast(`Error: ${error.message}`, 'error')
+      // the day on which a colleague has marked it stands
+      .eq('estado', 'pendiente')
+    if (error && error.code !== 'PGRST116') showToast(`Error: ${error.message}`, 'error')
     await settlements.load()
   })
 

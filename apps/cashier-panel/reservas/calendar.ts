@@ -8,7 +8,7 @@ import { now, page } from './state.ts'
 /** `chosen` hears of a day that has been chosen. */
 export const calendar = (chosen: () => void = () => {}) => html`
   <section aria-label="Calendario">
-    <header class="flex items-center">
+    <header class="flex items-center" data-every-tap>
       <h2 class="flex-1 pl-2 text-lg font-bold" aria-live="polite">${page.month ? monthInWords(page.month) : 'Cargando...'}</h2>
       ${iconButton('chevron_left', 'Mes anterior', () => turnMonth(-1))}
       ${iconButton('chevron_right', 'Mes siguiente', () => turnMonth(1))}

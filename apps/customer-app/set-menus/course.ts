@@ -1,6 +1,7 @@
 /** A course: its dishes, those taken from other courses, and the units that have options of their own. */
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
+import { repeat } from 'lit-html/directives/repeat.js'
 import {
   type Composition,
   type DishPick,
@@ -37,21 +38,22 @@ export function courseSection(composition: Composition, course: MenuCourse) {
     ${offersOthers(composition, course) ? otherCourses(course) : nothing}
     ${
       plain.length
-        ? html`<ul class="grid gap-2">
-            ${plain.map(pick => unitRow(composition, course, pick, `CRUZADO · +${formatPrice(pick.suplemento)}`))}
-          </ul>`
+        ? units(plain, pick =>
+            unitRow(composition, course, pick, `CRUZADO · +${formatPrice(pick.suplemento)}`),
+          )
         : nothing
     }
     ${
       own.length
         ? html`<h4 class="px-1 pt-1 font-semibold">Personalizaciones individuales</h4>
-            <ul class="grid gap-2">
-              ${own.map(pick => unitRow(composition, course, pick, optionsOf(pick) || 'Toca ⚙ para personalizar'))}
-            </ul>`
+            ${units(own, pick => unitRow(composition, course, pick, optionsOf(pick) || 'Toca ⚙ para personalizar'))}`
         : nothing
     }
   </section>`
 }
+
+const units = (picks: DishPick[], row: (pick: DishPick) => unknown) =>
+  html`<ul class="grid gap-2">${repeat(picks, pick => pick.id, row)}</ul>`
 
 export const optionsOf = ({ _modifiers_flat = [] }: DishPick) =>
   _modifiers_flat.map(({ opcion }) => opcion).join(' · ')

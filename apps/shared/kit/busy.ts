@@ -1,6 +1,7 @@
 /** Work that takes its time: a second tap does not start it again, and its button says what is going on. */
 import { html } from 'lit-html'
 import { redraw } from '../draw.ts'
+import { handRests } from '../one-press.ts'
 
 const underWay = new Set<unknown>()
 
@@ -10,11 +11,13 @@ export const isBusy = (what: unknown) => underWay.has(what)
 export async function once<Result>(what: unknown, work: () => PromiseLike<Result>) {
   if (isBusy(what)) return
   underWay.add(what)
+  const answered = handRests()
   redraw()
   try {
     return await work()
   } finally {
     underWay.delete(what)
+    answered()
     redraw()
   }
 }

@@ -170,7 +170,7 @@ export function pageTurner<Row>(list: List<Row>, rows: Row[]) {
     ;(event.target as Element).closest('section')?.scrollIntoView()
   }
   // beside the button of the support chat, which may float over the window's corner
-  return html`<nav class="flex items-center gap-2 lg:pr-12" aria-label="Páginas">
+  return html`<nav class="flex items-center gap-2 lg:pr-12" aria-label="Páginas" data-every-tap>
     <span class="flex-1 text-sm opacity-75">Mostrando ${first + 1}-${first + page.length} de ${rows.length}</span>
     <button class="btn bg-base-100" ?disabled=${!at} @click=${to(at - 1)}>← Ant.</button>
     <button class="btn bg-base-100" ?disabled=${at === last} @click=${to(at + 1)}>Sig. →</button>

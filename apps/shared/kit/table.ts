@@ -185,7 +185,7 @@ function heading<Row>(name: string, column: Column<Row>, look: Look, list?: List
     aria-sort=${order}
   >${
     list && column.by
-      ? html`<button class="-my-2 cursor-pointer py-2 hover:underline" @click=${() => sort(list, name, column)}>
+      ? html`<button class="-my-2 cursor-pointer py-2 hover:underline" data-every-tap @click=${() => sort(list, name, column)}>
           ${name}${icon(!sorted ? 'unfold_more' : sorted.isDown ? 'arrow_downward' : 'arrow_upward', 'ml-1 align-middle text-base')}
         </button>`
       : name

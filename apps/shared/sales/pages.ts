@@ -132,7 +132,7 @@ export function pagedSales(sales: Pages, { placeOf, before }: Look = {}) {
       ${first}
       ${ventas.length ? salesList(ventas, placeOf) : first ? nothing : noSales(sigue ? `Buscando antes del ${day(sigue)}...` : 'Sin resultados')}
     </div>
-    <nav class="flex flex-wrap items-center gap-2 border-t border-base-300 p-4" aria-label="Páginas del historial">
+    <nav class="flex flex-wrap items-center gap-2 border-t border-base-300 p-4" aria-label="Páginas del historial" data-every-tap>
       <span id="dash-history-footer" class="flex-1 text-sm opacity-75">${whereWeAre(sales)}</span>
       <button id="dash-prev-btn" class="btn" ?disabled=${!at} @click=${turn(-1)}>← Ant.</button>
       <button id="dash-next-btn" class="btn" ?disabled=${!sigue || !ventas.length} @click=${turn(1)}>

@@ -120,7 +120,7 @@ const panel = ({ title, line, period, turn, values, until, name }: Panel) => htm
         <h2 class="text-lg font-semibold">${title}</h2>
         <p class="text-sm opacity-75">${line}</p>
       </div>
-      <div class="-mr-2 flex items-center">
+      <div class="-mr-2 flex items-center" data-every-tap>
         ${iconButton('chevron_left', 'Antes', () => turn(-1))}
         <span class="min-w-24 text-center text-sm font-medium" aria-live="polite">${period}</span>
         ${iconButton('chevron_right', 'Después', () => turn(1))}

@@ -119,7 +119,7 @@ function list() {
       <span>Caja · Cajero</span><span class="text-right">Dif.</span>
     </div>
     <ul class="divide-y divide-base-300 border-t border-base-300">${rows.map(closing => html`<li>${row(closing)}</li>`)}</ul>
-    <nav class="flex items-center gap-2 border-t border-base-300 p-4" aria-label="Páginas de cierres">
+    <nav class="flex items-center gap-2 border-t border-base-300 p-4" aria-label="Páginas de cierres" data-every-tap>
       <span id="cierres-footer" class="flex-1 text-sm opacity-75">
         Mostrando ${first + 1}-${first + rows.length} de ${total}
       </span>

@@ -1,5 +1,6 @@
 /** The units of a course that no tile tells apart: those with options, a note or from another course. */
 import { html, nothing } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import {
   type Composition,
   type DishPick,
@@ -21,7 +22,11 @@ export function unitsApart(composition: Composition, course: MenuCourse) {
   return html`
     <h4 class="pt-4 pb-2 text-sm font-semibold">Personalizaciones individuales</h4>
     <ul class="divide-y divide-base-200 rounded-box bg-base-100">
-      ${picks.map(pick => unitRow(composition, course, pick))}
+      ${repeat(
+        picks,
+        pick => pick.id,
+        pick => unitRow(composition, course, pick),
+      )}
     </ul>`
 }
 

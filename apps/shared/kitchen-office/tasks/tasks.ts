@@ -4,6 +4,7 @@ import type { Channel } from '../../backend/channel.ts'
 import { backendClient } from '../../backend/index.ts'
 import type { BackendError } from '../../backend/request.ts'
 import { redraw } from '../../draw.ts'
+import { once } from '../../kit/index.ts'
 import { oneAtATime } from '../../one-at-a-time.ts'
 import { showToast } from '../../toast.ts'
 import { office } from '../state.ts'
@@ -50,20 +51,22 @@ export function unsubscribeTareas() {
 
 // ---------------------------------------------------------------- changes
 
-export async function toggleTarea(id: string, estado: string) {
-  const { error } = await backendClient
-    .from('tareas_cocina')
-    .update({ estado: estado === 'hecha' ? 'pendiente' : 'hecha' })
-    .eq('id', id)
-  if (error) tell(error)
-  await loadTareas()
-}
+export const toggleTarea = (id: string, estado: string) =>
+  once(id, async () => {
+    const { error } = await backendClient
+      .from('tareas_cocina')
+      .update({ estado: estado === 'hecha' ? 'pendiente' : 'hecha' })
+      .eq('id', id)
+    if (error) tell(error)
+    await loadTareas()
+  })
 
-export async function deleteTarea(id: string) {
-  const { error } = await backendClient.from('tareas_cocina').delete().eq('id', id)
-  if (error) tell(error)
-  await loadTareas()
-}
+export const deleteTarea = (id: string) =>
+  once(id, async () => {
+    const { error } = await backendClient.from('tareas_cocina').delete().eq('id', id)
+    if (error) tell(error)
+    await loadTareas()
+  })
 
 // ---------------------------------------------------------------- what the list shows
 
