@@ -1,4 +1,4 @@
-/** What is made in advance costs its dishes what it cost when it was saved last: after a change of prices, this lists what waits. */
+/** Components cost their dishes what they cost when they were saved last: after a change of prices, this lists those that wait. */
 import { html, nothing } from 'lit-html'
 import { getCosteRecetaComponente, isOutdated } from '../../../domain/costing.ts'
 import { groupBy } from '../../../domain/group-by.ts'
