@@ -1,4 +1,4 @@
-/** Who has booked a table for the next days. Those of today, around now, are among the customers. */
+/** Bookings of the next days. Those of today, around now, are among the customers. */
 import type { Query } from '../server/database/index.ts'
 import type { Clock } from './clock.ts'
 import { memberId } from './customers.ts'

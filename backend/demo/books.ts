@@ -1,4 +1,4 @@
-/** What a day that is over has left behind: its orders, tickets and payments, and the closing of its till. */
+/** The books of a day that is over: its orders, tickets and payments, and the closing of its till. */
 import { groupBy } from '../../domain/group-by.ts'
 import { roundMoney, sumMoney } from '../../domain/money.ts'
 import type { CustomerBag, OrderLine } from '../../domain/orders/order-line.ts'
@@ -22,7 +22,7 @@ interface Sold {
   bill: Bill
   orderId: string
   seatingId: string | null
-  /** What its rows share. */
+  /** Columns of all its rows. */
   shared: { local_id: string; mesa_id: string | null; metodo_pago: string }
   kind: string
 }
@@ -102,7 +102,7 @@ export function bookOf(day: Day, bills: Bill[], lastNumber: number, difference: 
   }
 }
 
-/** What is taken along is charged with its delivery. */
+/** Delivery is a line of its own on the bill. */
 const charged = ({ cliente }: Bill, items: OrderLine[]): OrderLine[] =>
   cliente.coste_envio
     ? [...items, { nombre: 'Envío', cantidad: 1, precio_unitario: cliente.coste_envio }]

@@ -1,4 +1,4 @@
-/** What the kitchen of the Bodega makes in advance: a batch of each. */
+/** The Bodega's preparations, made in advance: a batch of each. */
 import type { Product } from './pantry.ts'
 
 export interface Component {
@@ -163,5 +163,5 @@ export const components = {
   },
 } satisfies Record<string, Component>
 
-/** What a recipe may take: something bought or something made in advance. */
+/** Ingredients of a recipe: something bought or something made in advance. */
 export type Used = { [Name in Product | keyof typeof components]?: number }

@@ -33,7 +33,7 @@ const channels = [
 export const zoneId = (name: string) => idOf('zone', name)
 const channelId = (name: string) => idOf('channel', name)
 
-/** What an order says of the channel through which it came. */
+/** The delivery channel of an order, as the order names it. */
 export function channelOf(name: string) {
   const channel = channels.find(one => one.nombre === name)
   return {

@@ -16,7 +16,7 @@ export interface Dish {
   /** The kitchen station, where it is not that of the category. */
   estacion?: string
   destacado?: boolean
-  /** What the club asks for it, in points. */
+  /** The dish's price in the club, in points. */
   puntos?: number
   /** Names of dishes that go well with it. */
   combina?: string[]

@@ -1,4 +1,4 @@
-/** What the demo restaurant has spent in the last weeks, and what it pays every month. */
+/** The demo restaurant's expenses of the last weeks, and those of every month. */
 import { roundMoney } from '../../domain/money.ts'
 import type { Query } from '../server/database/index.ts'
 import { dayBefore } from './clock.ts'

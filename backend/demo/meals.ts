@@ -1,4 +1,4 @@
-/** What guests order when nobody writes it down for them: by dice, a few dishes far more often than others. */
+/** Random meals for guests whose orders nobody writes down: by dice, a few dishes far more often than others. */
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import type { Dice } from './dice.ts'
 import { setMenus, some } from './orders.ts'

@@ -177,7 +177,7 @@ const optionGroups: Record<string, { tipo: 'radio' | 'checkbox'; opciones: [stri
   },
 }
 
-/** What an option adds to the price. */
+/** The price of an option. */
 export const optionPrice = (name: string) =>
   Object.values(optionGroups)
     .flatMap(group => group.opciones)

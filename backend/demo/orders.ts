@@ -31,7 +31,7 @@ interface Wishes {
   urgente?: boolean
 }
 
-/** Some of a dish; without a state it has been served. */
+/** An order line; without a state it has been served. */
 export function some(
   cantidad: number,
   nombre: string,

@@ -1,7 +1,7 @@
-/** What the kitchen and the bar of the Bodega buy, and from whom. */
+/** Products that the kitchen and the bar of the Bodega buy, and their suppliers. */
 
 interface Bought {
-  /** What one of them costs, without tax. */
+  /** The price of one unit, without tax. */
   kg?: number
   l?: number
   ud?: number
@@ -195,7 +195,7 @@ export const suppliers = {
 type Suppliers = typeof suppliers
 export type Product = { [Name in keyof Suppliers]: keyof Suppliers[Name]['productos'] }[keyof Suppliers]
 
-/** All that is bought, each with its supplier. */
+/** Every product that is bought, with its supplier. */
 export const pantry = Object.entries<Supplier>(suppliers).flatMap(([supplier, { categoria, productos }]) =>
   Object.entries(productos).map(([nombre, { merma, pide, hay, minimo, ...price }]) => {
     const [unidad, precio] = Object.entries(price)[0]

@@ -1,4 +1,4 @@
-/** Who came on a day that is over: what they had, when they paid and how. */
+/** The guests of a day that is over: what they had, when they paid and how. */
 import { sumMoney } from '../../domain/money.ts'
 import type { CustomerBag, OrderLine } from '../../domain/orders/order-line.ts'
 import { totalOf } from '../../domain/orders/prices.ts'

@@ -1,4 +1,4 @@
-/** What the kitchen has ordered in the last days, and the order that it has begun. */
+/** The kitchen's purchase orders of the last days, and the one that it has begun. */
 import type { Query } from '../server/database/index.ts'
 import { dayBefore } from './clock.ts'
 import { type Product, pantry, type suppliers } from './pantry.ts'

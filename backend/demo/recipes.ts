@@ -1,4 +1,4 @@
-/** What the dishes are made of, who supplies it, and what is made in advance. */
+/** Recipes of the dishes, who supplies their ingredients, and what is made in advance. */
 import type { Query } from '../server/database/index.ts'
 import { type Component, components } from './components.ts'
 import { dishRecipes } from './dish-recipes.ts'

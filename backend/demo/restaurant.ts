@@ -18,7 +18,7 @@ const taxId = 'B12345674'
 const address = 'Paseo del Muelle 12, 11540 Sanlúcar de Barrameda'
 const phone = '+34 956 000 112'
 
-/** What its tickets say of it. */
+/** The restaurant's data on its tickets. */
 export const issuer = {
   emisor_nif: taxId,
   emisor_razon_social: 'Bodega del Puerto SL',
@@ -122,7 +122,7 @@ const settings = {
   },
 }
 
-/** Whoever has a PIN can sign in on a device. */
+/** Staff with a PIN can sign in on a device. */
 const staff: [nombre: string, rol: string, turno: string, telefono: string, pin: string | null][] = [
   ['Lucía Romero', 'Camarero', 'Tarde', '600 000 201', pins.waiter],
   ['Manuel Ortega', 'Cocina', 'Partido', '600 000 202', pins.kitchen],

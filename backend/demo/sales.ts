@@ -1,4 +1,4 @@
-/** What the till has taken since it was opened, each payment with its ticket. */
+/** Sales of the open till, each payment with its ticket. */
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import type { Query } from '../server/database/index.ts'
 import { type Clock, tillOpen } from './clock.ts'

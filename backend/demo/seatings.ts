@@ -1,4 +1,4 @@
-/** Who sits where this evening, what they have ordered and how far the kitchen is. */
+/** This evening's guests: where they sit, what they have ordered and how far the kitchen is. */
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { laterDessert } from '../../domain/orders/readers.ts'
 import { setMenus, some } from './orders.ts'

@@ -1,4 +1,4 @@
-/** What the Bodega serves first: to share, cold or from the sea. */
+/** The Bodega's starters: to share, cold or from the sea. */
 import type { Dish } from './dish.ts'
 
 export const starters: Record<string, Dish[]> = {

@@ -1,4 +1,4 @@
-/** What the kitchen still has to do beside its orders. */
+/** The kitchen's tasks beside its orders. */
 import type { Query } from '../server/database/index.ts'
 import type { Clock } from './clock.ts'
 import { restaurantId } from './restaurant.ts'

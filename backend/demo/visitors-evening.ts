@@ -1,4 +1,4 @@
-/** What a visitor finds in the demo: what the guided tour speaks of, and the guests of an evening. */
+/** The evening that a visitor finds in the demo: what the guided tour speaks of, and its guests. */
 import type { LineState } from '../../domain/orders/order-line.ts'
 
 export interface Category {
@@ -74,7 +74,7 @@ export interface Seating {
   platos: Dishes
 }
 
-/** Who has eaten already; `cobrado` says how many minutes ago they paid. */
+/** Guests who have eaten already; `cobrado` says how many minutes ago they paid. */
 export const sales: (Seating & { cobrado: number; metodo: string })[] = [
   {
     mesa: '1',
@@ -117,7 +117,7 @@ export const sales: (Seating & { cobrado: number; metodo: string })[] = [
   },
 ]
 
-/** Who sits there now; tables 1 and 5 are free. */
+/** Guests at their tables now; tables 1 and 5 are free. */
 export const seated: Seating[] = [
   {
     mesa: '2',

@@ -169,7 +169,7 @@ export async function givePins({ withAllRights }: Pick<Database, 'withAllRights'
     )
 }
 
-/** Answers each dish as an order's line begins with it. */
+/** Adds the menu; answers each dish as an order's line begins. */
 async function addMenu(query: Query, local_id: string) {
   const categories = menu.map(category => ({ ...category, id: randomUUID() }))
   const [kitchen, bar] = [randomUUID(), randomUUID()]

@@ -22,7 +22,7 @@ import { RequestError } from '../server/errors.ts'
 import { larderFor } from '../server/guest-menus.ts'
 import { httpFunction } from '../server/http-function.ts'
 
-/** Who has begun to choose while the menu was offered may finish. */
+/** Guests who began to choose while the menu was offered may finish. */
 const patience = 20 * 60_000
 
 export default httpFunction('add-menus-to-cart', async (asked, caller, { db }) => {
@@ -58,7 +58,7 @@ export default httpFunction('add-menus-to-cart', async (asked, caller, { db }) =
   return {}
 })
 
-/** They had arrived, only our answer had not. By now a dish may be sold out, or the menus on their way to the kitchen. */
+/** Retries are idempotent: the menus had arrived, only our answer had not. By now a dish may be sold out. */
 async function areStored(query: Query, ids: string[]) {
   const [{ count }] = await query<{ count: number }>(
     'select count(*)::int as count from private.cart_lines where id = any ($1::text::uuid[])',
@@ -96,7 +96,7 @@ async function freeLines(query: Query, id: string, menu: string, lines: OrderLin
   return free
 }
 
-/** What the phones at the table show of it. */
+/** The menu as the phones at the table show it. */
 const shown = (header: MenuHeader, menu: SetMenu, half: boolean): OrderLine => ({
   id: header.id,
   nombre: `${half ? 'MEDIO ' : ''}MENÚ: ${menu.nombre}`,

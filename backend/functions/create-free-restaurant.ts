@@ -41,7 +41,7 @@ export default httpFunction('create-free-restaurant', async (given, { claims }, 
 })
 
 /**
- * Answers whether it went out. Whoever signs up chooses the address and the restaurant's name: only who has confirmed the
+ * Answers whether the mail went out. Whoever signs up chooses the address and the restaurant's name: only who has confirmed the
  * address may be told that name, strangers get none of these words.
  */
 export async function mailMasterPin(to: string, pin: string, { mail, settings }: Ground, name = '') {

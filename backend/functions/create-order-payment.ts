@@ -126,7 +126,7 @@ async function findPlace(id: string, visitor: string, { db, maps }: Ground) {
   return maps.placeOf(id)
 }
 
-/** It costs what the database says, as every order does. */
+/** The order costs what the database says, as every order does. */
 async function note(query: Query, { id, local_id, total }: AskedOrder, visitor: string, order: WebOrder) {
   const [{ may }] = await query<{ may: boolean }>(`select private.may_order($1::text::uuid, $2) as may`, [
     local_id,

@@ -28,7 +28,7 @@ interface Shop {
   /** The restaurant's own key at the provider. */
   key: string | null
   currency: string
-  /** It has a key, and takes no cards with it. */
+  /** The restaurant has a key, but takes no cards with it. */
   is_off: boolean
 }
 
@@ -104,7 +104,7 @@ function payment(payer: Payer, asked: Asked) {
   return { p_mesa_id: mesa_id, p_sesion_id: sesion_id, ...found }
 }
 
-/** What is wanted of the bill, at its price now. Null when nobody owes it any more. */
+/** The chosen part of the bill, at its price now. Null when nobody owes it any more. */
 function findOnBill({ comensal, cuenta, decimales }: Payer, asked: Asked) {
   if (asked.mode === 'all')
     return { p_comandas: cuenta.comandas.map(({ id }) => id), p_importe: cuenta.pendiente }

@@ -7,7 +7,7 @@ interface Shop {
   es_demo: boolean
   currency: string | null
   card: { mypos_enabled?: boolean; mypos_tid?: string; mypos_wallet?: string; mypos_api_user?: string } | null
-  /** It is on the terminal already, which decides about it, whatever the office has set since. */
+  /** The charge is on the terminal already, which decides about it, whatever the office has set since. */
   is_there: boolean
 }
 
@@ -52,7 +52,7 @@ export default httpFunction('mypos-payment', async ({ action, id, payment }, cal
   }
 })
 
-/** What a cashier saw on the terminal, or did there. */
+/** Notes by hand how a charge on the terminal ended. */
 async function noteByHand(action: 'discard' | 'returned', id: string, caller: Caller, db: Database) {
   const [before, after] = action === 'discard' ? ['pendiente', 'descartado'] : ['por_devolver', 'devuelto']
   // whoever may not see it changes nothing

@@ -13,7 +13,7 @@ type Asked = BodyOf<'request-booking'>
 /** The most letters of each text. */
 const longest = { nombre_cliente: 100, telefono_cliente: 40, email_cliente: 254, notas: 1000 }
 
-/** Who has taken long over the last page still gets the time that was chosen there. */
+/** Guests who take long over the last page still get the time that they chose there. */
 const patience = 30 * 60_000
 
 export default httpFunction('request-booking', async (body, caller, { db }) => {
@@ -37,7 +37,7 @@ export default httpFunction('request-booking', async (body, caller, { db }) => {
   return {}
 })
 
-/** It had arrived, only our answer had not. By now that time may be taken, or the booking confirmed. */
+/** Retries are idempotent: the booking had arrived, only our answer had not. By now its time may be taken. */
 async function isStored(query: Query, asked: Asked) {
   const same = await query(
     `select from public.reservas b where id = $1::text::uuid and estado <> 'cancelada' and to_jsonb(b) @> $2::text::jsonb`,
@@ -48,7 +48,7 @@ async function isStored(query: Query, asked: Asked) {
 
 const refused = (message: string) => new RequestError(400, 'invalid_booking', message)
 
-/** As it may stand on the restaurant's screens. */
+/** The booking as it may stand on the restaurant's screens. */
 function read(body: Asked): Asked {
   const text = (name: Exclude<keyof Asked, 'pax'>, most = 40) => {
     const given = readable(body[name] ?? '', most)

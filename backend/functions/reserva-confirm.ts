@@ -13,8 +13,8 @@ const states = new Map([
 ])
 
 /**
- * Answers `{ reserva }`, or `{ error }` with what the guest reads. Guests who sit at their table, or whose day is over,
- * change nothing any more; pressing twice does no harm.
+ * Answers `{ reserva }`, or `{ error }` with what the guest reads. Guests who sit at their table, or whose day is over, change
+ * nothing any more; pressing twice is idempotent.
  */
 export default httpFunction('reserva-confirm', async ({ token, action }, _caller, { db }) => {
   if (!token) return { error: 'Enlace inválido.' }

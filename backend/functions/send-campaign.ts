@@ -66,7 +66,7 @@ async function mustBeKnown(db: Database, campaign: string, { claims }: Caller) {
 
 // ---------------------------------------------------------------- to one address
 
-/** It shows sample codes, which are worth nothing. */
+/** Sends a trial mail with sample codes, worth nothing. */
 async function test(asked: Test, caller: Caller, ground: Ground) {
   const { db, settings } = ground
   await mustWorkFor(db, caller, asked.local_id, 'Manager')

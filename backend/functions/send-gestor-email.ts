@@ -15,8 +15,8 @@ import { booksOf, type Quarter } from './generate-aeat-book.ts'
 const largest = 18 * 1024 * 1024
 
 /**
- * It goes to the address in the restaurant's settings, with what is stored here: so nobody sends strangers files of their own
- * in our name, and a phone does not upload what it has just loaded.
+ * Mails the quarter to the accountant in the restaurant's settings, with what is stored here: so nobody sends strangers files of
+ * their own in our name, and a phone does not upload what it has just loaded.
  */
 export default httpFunction('send-gestor-email', async (quarter, caller, ground) => {
   const { db, settings } = ground

@@ -20,7 +20,7 @@ ${guide}`
 interface Asked {
   /** Of a chat in which people answer. */
   ticket: number | null
-  /** It was asked before. */
+  /** The answer of an earlier try. */
   respuesta: { id: string; contenido: string } | null
   piensa: boolean
   dicho: Said[]

@@ -30,7 +30,7 @@ export default httpFunction('take-step', async ({ comandas, paso, clave }, calle
   }, turnOf(caller)),
 )
 
-/** Answers whether there was something to do. */
+/** Answers whether the step had something to do. */
 async function store(query: Query, orders: Locked[], step: Step, clave: string) {
   const now = new Date().toISOString()
   const changed = orders.flatMap(order => {
@@ -52,7 +52,7 @@ async function store(query: Query, orders: Locked[], step: Step, clave: string) 
   return changed.length > 0
 }
 
-/** What a dessert costs on top says the menu, not the page. */
+/** The surcharge of a dessert comes from the menu, not from the page. */
 async function atMenuPrice(query: Query, orders: Locked[], step: Step): Promise<Step> {
   if (step.que !== 'postre') return step
   const { plato, postre } = step

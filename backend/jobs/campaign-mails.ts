@@ -13,7 +13,7 @@ interface Waiting {
   email: string
   nombre: string | null
   restaurante: string
-  /** Who reads the answers. */
+  /** The address for answers. */
   responde_a: string | null
   asunto: string
   html: string

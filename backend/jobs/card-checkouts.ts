@@ -17,7 +17,7 @@ export function followCheckouts(db: Database, payments: CardPayments, tellOwner:
   const { settle, webOrderPaid } = settling(db, payments)
   const looks = new Map<string, Promise<unknown>>()
 
-  /** Whoever asks while the provider is being asked waits for the same answer. */
+  /** Callers share one question to the provider while it is being asked. */
   async function look(id: string) {
     const checkout = await readCheckout(db, 'id', id)
     if (!checkout) return

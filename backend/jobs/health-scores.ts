@@ -1,4 +1,4 @@
-/** What the restaurants have done on each day is counted, for whoever looks after them. */
+/** Health scores: the work of the restaurants is counted day by day, for whoever looks after them. */
 import type { DatabaseJob } from './run.ts'
 
 export const healthScores: DatabaseJob = {

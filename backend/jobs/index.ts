@@ -1,4 +1,4 @@
-/** All that runs by itself. Every process of the service runs it, and they share the work through the database. */
+/** All scheduled jobs. Every process of the service runs them, and they share the work through the database. */
 import type { Ground } from '../server/ground.ts'
 import { automaticCampaigns } from './automatic-campaigns.ts'
 import { campaignMails } from './campaign-mails.ts'

@@ -1,6 +1,6 @@
 /**
- * The one way in which work goes on that nobody asks for. Each job looks from time to time what is due, mostly in which restaurants,
- * and does them one by one: what fails is noted, set aside and tried again later, and the others go on.
+ * Runs all scheduled jobs. Each looks from time to time what is due, mostly in which restaurants,
+ * and does them one by one: what fails is noted, set aside and retried later, and the others go on.
  */
 import { setMaxListeners } from 'node:events'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -12,7 +12,7 @@ interface Look {
   name: string
   /** Milliseconds until it looks again. */
   every: number
-  /** What is due, as SQL has it after `from`. With nothing to do it costs one look into an index, however many restaurants there are. */
+  /** The query for what is due, after `from`. With nothing to do it costs one look into an index, however many restaurants there are. */
   due: string
 }
 
@@ -118,7 +118,7 @@ export function runJobs(db: Database, jobs: (DatabaseJob | Job)[]) {
   const running = jobs.map(job => repeat('task' in job ? inDatabase(db, job) : job))
   let closed: Promise<unknown> | undefined
   return {
-    /** What has begun is ended first: nobody would know what became of a mail that is with its server. */
+    /** Graceful shutdown: work that has begun ends first, or nobody would know what became of a mail on its way. */
     async close() {
       closing.abort()
       closed ??= Promise.race([Promise.all(running), pause(8000, undefined, { ref: false })])

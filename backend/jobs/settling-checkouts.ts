@@ -1,4 +1,4 @@
-/** What has become of a checkout on the card provider's page: it is registered, given back, or nobody has paid it. */
+/** The end of a checkout on the card provider's page: it is registered, given back, or nobody has paid it. */
 import type { CardPayments } from '../outside/card-payments.ts'
 import type { Database } from '../server/database/index.ts'
 import { obstacleTo, type WebOrder } from '../server/web-orders.ts'
@@ -9,16 +9,16 @@ export interface CardCheckout {
   session_id: string | null
   url: string | null
   importe: number
-  /** What has to have gone back of it, if anything. */
+  /** The amount to refund, if any. */
   to_return: number
   currency: string
   transaccion: string | null
   local_id: string
-  /** It pays for an order from the web page, not for a table. */
+  /** The order from the web page that is paid; null for a table. */
   pedido: WebOrder | null
   motivo: string | null
   numero_ticket: string | null
-  /** It was opened on the trial card page. */
+  /** The checkout was opened on the trial card page. */
   is_trial: boolean
   /** The restaurant's key at the provider. It goes nowhere else. */
   key: string | null
@@ -88,7 +88,7 @@ export function settling(db: Database, payments: CardPayments) {
       reason,
     )
 
-  /** What is left to do once it is decided what became of the money. */
+  /** Refunds what has to go back, once it is decided what became of the money. */
   const finish = (checkout: CardCheckout) =>
     checkout.estado === 'por_devolver'
       ? giveBack(checkout)

@@ -1,4 +1,4 @@
-/** What guests have typed for orders that were never made is forgotten. */
+/** Guests' data in orders that were never made are forgotten. */
 import type { DatabaseJob } from './run.ts'
 
 export const unmadeWebOrders: DatabaseJob = {

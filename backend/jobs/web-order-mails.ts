@@ -1,6 +1,6 @@
 /**
- * What customers of the web page hear by mail: that their order is there, or that their money comes back. Who never returns from
- * the card page learns it here alone.
+ * Mails to customers of the web page: their order is there, or their money comes back. Who never returns from the card page
+ * learns it here alone.
  */
 import { invoiceLines } from '../../domain/invoices/invoice.ts'
 import { inCurrency } from '../../domain/money.ts'
@@ -19,7 +19,7 @@ interface News {
   local_id: string
   estado: string
   importe: number
-  /** What has to have gone back of it, if anything. */
+  /** The amount to refund, if any. */
   to_return: number
   currency: string
   pedido: WebOrder
@@ -110,7 +110,7 @@ function whenReady(hour?: string | null) {
   return `Es para el ${day.split('-').reverse().join('/')} a las ${time}.`
 }
 
-/** What was ordered, where it is picked up, and whom to call. */
+/** The dishes, where they are picked up, and whom to call. */
 function details({ tipo, restaurante, ticket, vendedor }: WebReceipt) {
   // taken together, a house number and a postcode look like a telephone
   const place = restaurante.direccion
@@ -128,6 +128,6 @@ function details({ tipo, restaurante, ticket, vendedor }: WebReceipt) {
   ].filter(Boolean)
 }
 
-/** All of that, with the ticket and the invoice. */
+/** The link to the order's page, with its ticket and invoice. */
 const pageOf = ({ tipo }: WebReceipt, { id, local_id }: News, siteUrl: string) =>
   `Tu pedido, el ticket y la factura:\n${siteUrl}/${tipo === 'Domicilio' ? 'domicilio' : 'llevar'}/?local=${local_id}&pedido=${id}`

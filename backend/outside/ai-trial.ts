@@ -1,4 +1,4 @@
-/** What answers in place of an AI model where the trial printers stand, for restaurants without a key. It says that it is one. */
+/** A stand-in for the AI model where the trial printers stand, for restaurants without a key. It says that it is one. */
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fold } from '../../domain/fold.ts'

@@ -11,9 +11,9 @@ export interface Question {
   restaurant: string | null
   /** A diner asks: they have a share of their own. */
   isGuest?: boolean
-  /** What it is for, as the restaurant reads it on its account at the AI service. */
+  /** The question's purpose, as the restaurant reads it on its account at the AI service. */
   title?: string
-  /** What the model is, and how it is to answer. */
+  /** The system prompt: who answers, and how. */
   task: string
   talk: Said[]
   /** A picture to look at, in Base64. */
@@ -22,7 +22,7 @@ export interface Question {
   mediaType?: string
   /** Tried in place of the one that the restaurant has chosen; the service's usual one when it is empty. */
   model?: string
-  /** Tried before it is stored. */
+  /** A key that is tried before it is stored. */
   key?: string
   /** From 0, always the same words, to 100. */
   creativity?: number

@@ -6,14 +6,14 @@ export interface Checkout {
   amount: number
   /** As "EUR". */
   currency: string
-  /** What the guest reads beside the amount. */
+  /** The words that the guest reads beside the amount. */
   title: string
   /** Where the guest comes back to. `{CHECKOUT_SESSION_ID}` in it becomes the checkout's name here. */
   paidUrl: string
   cancelledUrl: string
 }
 
-/** What is paid by a link that somebody is sent. */
+/** A payment by a link that somebody is sent. */
 type LinkPayment = Omit<Checkout, 'cancelledUrl'>
 
 export interface CheckoutState {

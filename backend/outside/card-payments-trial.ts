@@ -10,7 +10,7 @@ const mostCheckouts = 500
 interface TrialCheckout extends Checkout {
   id: string
   state: CheckoutState['state']
-  /** What has been given back of it. */
+  /** The refunded part. */
   returned: number
 }
 

@@ -13,9 +13,9 @@ import { trialCardPage } from './card-payments-trial.ts'
 export interface CardPayments {
   /** The account with this key, or the demo's trial one; null when there is neither: nobody eats for free elsewhere. */
   accountOf(key: string | null, isDemo?: boolean): CardAccount | null
-  /** What a notice of the provider tells of: a checkout, or something else. Null unless it was signed with the secret. */
+  /** A webhook's checkout, if it is about one. Null unless the notice was signed with the secret. */
   noticed(body: string, signature: string, secret: string): { checkout: string | null } | null
-  /** What the trial card page asks. */
+  /** The routes of the trial card page. */
   page: ((app: FastifyInstance) => Promise<void>) | null
 }
 
@@ -140,7 +140,7 @@ function inSmallestUnits(amount: number, currency: string) {
   return Math.round(amount * 10 ** decimals)
 }
 
-/** What went wrong at the provider, without anything of the restaurant's key. */
+/** The provider's error for the log, without anything of the restaurant's key. */
 export const asProviderError = (error: unknown) =>
   error instanceof Stripe.errors.StripeError
     ? [error.type, error.code, error.statusCode].filter(Boolean).join(' ')

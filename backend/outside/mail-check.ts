@@ -8,7 +8,7 @@ import type { Settings } from '../server/settings.ts'
 
 const patience = { connectionTimeout: 5000, greetingTimeout: 5000, socketTimeout: 5000 }
 
-/** What is wrong with the mail server or with a sender, for whoever runs the service; null when all is well. */
+/** The fault of the mail server or of a sender, for whoever runs the service; null when all is well. */
 export async function mailProblem({ mailUrl, mailFrom, campaignFrom }: Settings): Promise<string | null> {
   if (!mailUrl) return null
   const server: SMTPConnection.Options & { auth?: SMTPConnection.AuthenticationCredentials } =

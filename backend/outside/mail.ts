@@ -7,7 +7,7 @@ import type { Settings } from '../server/settings.ts'
 
 export interface Mail {
   to: string
-  /** Who reads the answers; ours reach nobody. */
+  /** The address for answers; ours reaches nobody. */
   replyTo?: string | null
   subject: string
   /** `asHtml` says how it looks. */
@@ -16,7 +16,7 @@ export interface Mail {
   face?: Face
   /** The mail server gets it; the file of a mail that is not sent leaves it out. */
   attachments?: { filename: string; content: Buffer }[]
-  /** What a restaurant writes to its customers: its own page, in its own name. */
+  /** A restaurant's mail to its customers: its own page, in its own name. */
   campaign?: {
     from: string
     html: string
@@ -79,7 +79,7 @@ async function keepAsFile(folder: string, sender: Sender, { to, replyTo, subject
 }
 
 /**
- * What became of a mail that failed: its address takes none, the server takes none now, or nobody knows, as the connection
+ * How a mail failed: its address takes none, the server takes none now (a retry may help), or nobody knows, as the connection
  * broke on the way.
  */
 export function failureOf(error: unknown): 'refused' | 'later' | 'unknown' {
@@ -93,7 +93,7 @@ export function failureOf(error: unknown): 'refused' | 'later' | 'unknown' {
 }
 
 interface SendingError {
-  /** What the mail server said, and to which of our words. */
+  /** The mail server's answer, and to which of our words. */
   responseCode?: number
   command?: string
   code?: string

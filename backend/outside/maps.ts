@@ -1,5 +1,5 @@
 /**
- * What the maps service says of a place that somebody has chosen on a page. Pages find streets by themselves, with the same key;
+ * The maps service's data of a place that somebody has chosen on a page. Pages find streets by themselves, with the same key;
  * what an order costs goes by this answer.
  */
 import type { Place } from '../../domain/delivery.ts'

@@ -1,4 +1,4 @@
-/** What a receipt printer puts on its paper: reads an ePOS-Print request and lays its lines out on 80 mm paper. */
+/** A receipt printer's paper: reads an ePOS-Print request and lays its lines out on 80 mm paper. */
 import JsBarcode from 'jsbarcode'
 import { type SaxesAttributeNS, SaxesParser } from 'saxes'
 import { qrSquares } from '../../domain/qr-squares.ts'

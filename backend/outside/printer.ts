@@ -31,7 +31,7 @@ const mostWatching = 200
 /** Enough for a large logo. */
 const longestDocument = 200_000
 
-/** What the printer answers, and its status word. */
+/** The printer's answers, each with its status word. */
 const answers = {
   printed: { code: '', status: 251658262 },
   paperOut: { code: 'EPTR_REC_EMPTY', status: 252182556 },
@@ -90,7 +90,7 @@ export default async function trialPrinters(app: FastifyInstance) {
   const turns = takeTurns()
   let waiting = 0
   let lastTook = 0
-  /** One document after the other, with pauses in which the service does its other work. */
+  /** Documents wait in a queue, with pauses in which the service does its other work. */
   async function inTurn<Result>(work: () => Result): Promise<Result> {
     if (waiting === mostWaiting)
       throw new RequestError(503, 'busy', 'La impresora tiene demasiados documentos en espera.')

@@ -1,4 +1,4 @@
-/** What is put on a card terminal, real or on trial, and what comes of it. */
+/** Orders to a card terminal, real or on trial, and what comes of them. */
 import type { FastifyInstance } from 'fastify'
 
 export interface CardOrder {
@@ -25,6 +25,6 @@ export interface CardTerminal {
   /** Puts an amount on the terminal. When this fails, it may be there all the same: the outcome tells. */
   order(order: CardOrder): Promise<void>
   outcome(reference: string): Promise<Outcome>
-  /** What the page of a trial terminal asks; a real one has none. */
+  /** The routes of a trial terminal's page; a real one has none. */
   page?: (app: FastifyInstance) => Promise<void>
 }

@@ -1,4 +1,4 @@
-/** What the web page sends of an order, and the order that comes of it. */
+/** Reads and checks what the web page sends of an order, and makes the order of it. */
 import {
   type DeliveryZone,
   distanceKm,
@@ -56,7 +56,7 @@ const longest = {
 export const refused = (message: string, code: 'invalid_order' | 'changed' = 'invalid_order') =>
   new RequestError(409, code, message)
 
-/** Its texts as they may stand on the restaurant's screens. */
+/** The order's texts as they may stand on the restaurant's screens. */
 export function readOrder(asked: BodyOf<'create-order-payment'>) {
   const text = (name: keyof typeof longest) => {
     const given = readable(asked[name] ?? '', longest[name])
@@ -88,9 +88,9 @@ export function readOrder(asked: BodyOf<'create-order-payment'>) {
 }
 
 interface Known {
-  /** Whoever is signed in to the club. */
+  /** The club member who is signed in. */
   member: Member | null
-  /** What the maps service says of the chosen address. */
+  /** The maps service's data of the chosen address. */
   place: Place | null
   takesTrialCards: boolean
 }

@@ -1,4 +1,4 @@
-/** What the service does for a diner past the access rules: the database's functions still know the table and the phone. */
+/** Work for a diner past the access rules: the database's functions still know the table and the phone. */
 import { type Caller, type Database, type Query, turnOf } from './database/index.ts'
 
 export const forDiner = <Result>(

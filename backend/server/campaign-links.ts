@@ -1,4 +1,4 @@
-/** What the mails of campaigns fetch or post by themselves. No answer says whether there is such a mail or customer. */
+/** Requests that campaign mails make by themselves. No answer says whether there is such a mail or customer. */
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { turnOf } from './database/index.ts'
 import { callerOrStranger, type Ground } from './ground.ts'

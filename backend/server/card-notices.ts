@@ -1,5 +1,5 @@
 /**
- * What the card provider tells by itself: that somebody has paid. Each restaurant has its own address for it, and a secret that
+ * The card provider's webhook: it tells that somebody has paid. Each restaurant has its own address for it, and a secret that
  * signs what comes there. A notice only makes us ask the provider.
  */
 import type { FastifyInstance } from 'fastify'

@@ -4,7 +4,7 @@ import type { Ground } from './ground.ts'
 
 /** A database writes nothing any more before the last byte is taken. */
 const least = 32 * 1024 * 1024
-/** Some disks are seen by nobody here: then it counts what the database has said of its own lately. */
+/** The disk of some databases is out of sight: then the database's own refusals count for so long. */
 const remembered = 60_000
 let refusedAt = -Infinity
 
@@ -33,7 +33,7 @@ export async function diskOf({ db, settings }: Seen) {
   }
 }
 
-/** Of a Postgres server on this machine that lets us know. */
+/** The folder of a Postgres server on this machine, if it lets us know. */
 async function folderOfServer(db: Seen['db']) {
   const [found] = await db.withAllRights(query =>
     query<{ folder: string }>(

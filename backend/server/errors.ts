@@ -1,4 +1,4 @@
-/** What goes wrong with a request, in the shape every answer of the backend uses. */
+/** An error of a request, in the shape every answer of the backend uses. */
 export class RequestError extends Error {
   readonly status: number
   readonly code: string
@@ -46,7 +46,7 @@ interface Cause {
   message?: string
   detail?: string
   hint?: string
-  /** What a row would break, as the embedded database and as a server call it. */
+  /** The constraint that a row would break, as the embedded database and as a server call it. */
   constraint?: string
   constraint_name?: string
   /** Where in the database it happened. */
@@ -66,7 +66,7 @@ const bound = /^(\w+) is possible$/
  */
 const stillNeeded = /^[^(]*\(id\b/
 
-/** What is nobody's fault but the server's is told without inner details. */
+/** The server's own faults are told without inner details. */
 const ownFault = 'Algo ha fallado en el servidor. Inténtalo de nuevo.'
 const inUse = 'No se puede eliminar: todavía se usa en otro sitio.'
 const goneMeanwhile = 'Algo de lo que has elegido ya no existe: lo ha eliminado otra persona.'

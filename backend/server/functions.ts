@@ -11,7 +11,7 @@ import { placeOfVisitor } from './visitor-place.ts'
 const folder = join(import.meta.dirname, '../functions')
 
 export default async function functions(app: FastifyInstance, { ground }: { ground: Ground }) {
-  /** What it asks of the database waits for its caller's turn. */
+  /** Queries of the function wait for its caller's turn. */
   async function run(name: string, body: unknown, caller: Caller) {
     const file: { default: ReturnType<typeof httpFunction> } = await import(join(folder, `${name}.ts`))
     return file.default(body ?? {}, caller, inTurn(ground, turnOf(caller)))

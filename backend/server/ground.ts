@@ -1,4 +1,4 @@
-/** What every part of the backend stands on, handed to each as it is registered. */
+/** The common ground of all parts of the backend, handed to each as it is registered. */
 import { isIPv6 } from 'node:net'
 import type { FastifyRequest } from 'fastify'
 import type { CardCheckouts } from '../jobs/card-checkouts.ts'
@@ -31,7 +31,7 @@ export const inTurn = (ground: Ground, usual: Turn): Ground => ({
 
 const callers = new WeakMap<FastifyRequest, Promise<Caller>>()
 
-/** Who sends a request: the bearer token, else nobody; a diner's page adds its table's token. */
+/** The sender of a request: the bearer token, else nobody; a diner's page adds its table's token. */
 export function callerOf(request: FastifyRequest, { tokens }: Ground): Promise<Caller> {
   const known = callers.get(request) ?? readCaller(request, tokens)
   callers.set(request, known)
@@ -52,7 +52,7 @@ async function readCaller(request: FastifyRequest, tokens: Tokens): Promise<Call
 export const callerOrStranger = (request: FastifyRequest, ground: Ground): Promise<Caller> =>
   callerOf(request, ground).catch(() => ({ role: 'anon', claims: {}, address: sourceOf(request) }))
 
-/** Whoever sends a table's token sits there, and reads what its diners read, whatever the phone is signed in with. */
+/** A caller with a table's token sits there, and reads what its diners read, whatever the phone is signed in with. */
 export const atTable = (caller: Caller, tableToken: unknown): Caller =>
   tableToken && typeof tableToken === 'string' ? { ...caller, role: 'anon', tableToken } : caller
 

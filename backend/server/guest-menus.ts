@@ -1,4 +1,4 @@
-/** What there is to choose from in a set menu. */
+/** The choice of dishes in a set menu. */
 import type { Larder, SetMenu } from '../../domain/set-menus/index.ts'
 import type { Query } from './database/index.ts'
 

@@ -1,4 +1,4 @@
-/** What strangers write stands on the restaurant's screens: nothing in it turns their lines around or runs over them. */
+/** Texts of strangers stand on the restaurant's screens: nothing in them turns their lines around or runs over them. */
 const unreadable = /(?!\n)[\p{Cc}\p{Cs}\u200b\u2028-\u202e\u2060-\u2069\ufeff]/gu
 const piledAccents = /(\p{M}{3})\p{M}+/gu
 

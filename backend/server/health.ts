@@ -8,14 +8,14 @@ const patienceSeconds = 3
 
 interface State {
   ready: boolean
-  /** What its users cannot do meanwhile. */
+  /** The work that is impossible meanwhile. */
   problem?: string
 }
 
 const away: State = { ready: false }
 
 export default async function health(app: FastifyInstance, { ground }: { ground: Ground }) {
-  /** One question to the database is for all who ask within a second. */
+  /** The answer is cached for a second: one query for all who ask. */
   let answer: Promise<State> | undefined
   const state = () => {
     answer ??= Promise.race([
@@ -46,9 +46,9 @@ export default async function health(app: FastifyInstance, { ground }: { ground:
   app.addHook('onRequest', async (_request, reply) => {
     reply.header('cache-control', 'no-store')
   })
-  /** This process lives. */
+  /** Liveness: this process runs. */
   app.get('/alive', async () => ({ alive: true }))
-  /** It can serve, its database included. Where all can still be read, nobody is better off without it. */
+  /** Readiness: process and database can serve. Where all can still be read, nobody is better off without it. */
   app.get('/ready', async (_request, reply) => {
     const now = await state()
     return reply.status(now.ready ? 200 : 503).send(now)

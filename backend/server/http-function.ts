@@ -1,4 +1,4 @@
-/** What every file in `backend/functions` exports: its work, behind the check of what a page has sent. */
+/** The export of every file in `backend/functions`: its work, behind the check of what a page has sent. */
 import {
   type AnswerOf,
   type BodyOf,

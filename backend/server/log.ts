@@ -1,4 +1,4 @@
-/** What goes wrong is one line in the log each, with its time and without the addresses of people. */
+/** Errors are one line in the log each, with their time and without the addresses of people. */
 import { join } from 'node:path'
 import { inspect } from 'node:util'
 import { SettingsError } from './settings.ts'
@@ -11,7 +11,7 @@ export function keepLog() {
   process.removeAllListeners('warning').on('warning', warning => console.warn(warning))
 }
 
-/** What is wrong with a setting is told to whoever has written it, with the address that stands there. */
+/** A wrong setting is told to whoever has written it, with the address that stands there. */
 export const asLogged = (said: unknown[]) =>
   said
     .map(thing => (thing instanceof SettingsError ? thing.message : withoutPeople(asText(thing))))
@@ -20,7 +20,7 @@ export const asLogged = (said: unknown[]) =>
 
 const project = join(import.meta.dirname, '../..')
 
-/** What an error says of itself, without the rows that the database adds to it, and where in our own code it happened. */
+/** An error's own words, without the rows that the database adds to them, and where in our own code it happened. */
 function asText(thing: unknown): string {
   if (typeof thing === 'string') return thing
   if (!(thing instanceof Error)) return inspect(thing, { breakLength: Infinity })

@@ -2,7 +2,7 @@
 import type { FastifyInstance, FastifyReply } from 'fastify'
 import type { Settings } from './settings.ts'
 
-/** What a search should find. Guests reach their pages by their restaurant's links, and staff pages ask not to be listed. */
+/** The pages for search engines. Guests reach theirs by their restaurant's links, and staff pages ask not to be listed. */
 export const listed = [
   '/',
   '/registro',

@@ -11,7 +11,7 @@ interface Wish {
   /** As `private.mail_kind` lists them. */
   kind: 'order' | 'booking' | 'invoice' | 'campaign test' | 'accountant' | 'invitation'
   to: string
-  /** Who sends it, where somebody does. */
+  /** The person who sends it, where there is one. */
   caller?: Caller
 }
 
@@ -25,7 +25,7 @@ interface Answer {
   counted: string[]
 }
 
-/** What of a restaurant's words may stand in its mail. */
+/** A restaurant's words that may stand in its mail. */
 export interface Signature {
   /** The restaurant's name; "el restaurante" as long as nobody has confirmed who it is. */
   name: string

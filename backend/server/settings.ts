@@ -262,9 +262,9 @@ function mapsBrowserKey(given: Given) {
 }
 
 const mailAddress = /^[^\s@,;<>]+@[^\s@,;<>]+\.[^\s@,;<>]+$/
-/** One that begins with UA- is of a service that has ended. */
+/** Measurement ids that begin with UA- are of a service that has ended. */
 const measurementId = /^GT?-[A-Z0-9]+$/
-/** Each country has its own; of a Spanish one the database knows its last sign. */
+/** Each country has its own tax id; of a Spanish one the database knows its last sign. */
 const taxId = /^(?=(.*\d){5})[A-Z0-9][A-Z0-9 ./-]{4,24}$/i
 
 /** A short text that others read: a wrong one would only show on the site. */

@@ -62,7 +62,7 @@ export default async function site(app: FastifyInstance, { ground, dev }: { grou
   })
 }
 
-/** What every page may know of this service. */
+/** The settings that every page may know. */
 const publicSettings = ({ settings, tokens }: Ground) => ({
   backendUrl: '',
   backendAnonKey: tokens.anonKey,

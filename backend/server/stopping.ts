@@ -2,10 +2,10 @@
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
 import { setTimeout as pause } from 'node:timers/promises'
 
-/** Supervisors mostly kill after ten. */
+/** Supervisors mostly kill a process after ten. */
 const patienceSeconds = 5
 
-/** Answers how to stop: to be called once, before the connections are closed. */
+/** Graceful shutdown. Call the answer once, before the connections are closed. */
 export function answerToTheEnd(server: Server) {
   const unanswered = new Set<ServerResponse>()
   let isStopping = false

@@ -1,4 +1,4 @@
-/** Nobody asks the backend without end, and whoever has not signed in asks for little at a time. */
+/** Rate limits: nobody asks the backend without end, and strangers ask for little at a time. */
 import rateLimit from '@fastify/rate-limit'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { followDemos } from '../demo/visitors.ts'
@@ -55,13 +55,14 @@ function writtenBytes(request: FastifyRequest) {
 /** An invented token gains little: whatever strangers ask waits for the staff. */
 const sitsAtTable = ({ headers }: FastifyRequest) => !!headers['x-table-token']
 
-/** What a visitor may write into a demo. */
+/** The bytes that a visitor may write into a demo. */
 const demoBytes = 10_000_000
 /** A small change takes more room than its words. */
 const leastBytes = 1000
 /**
- * What all devices of a restaurant, or of an account, write in a day: more than a year's photos and invoices. What is stored of it
- * counts in the database (`ground/room.sql`), which refuses long things long before; this is for short ones without end.
+ * The bytes that all devices of a restaurant, or of an account, may write in a day: more than a year's photos and invoices. What
+ * is stored of it counts in the database (`ground/room.sql`), which refuses long things long before; this is for short ones
+ * without end.
  */
 const dailyBytes = 1_000_000_000
 const day = 24 * 60 * 60 * 1000

@@ -14,7 +14,7 @@ export interface Tokens {
   /** The public token of everybody who has not signed in. */
   anonKey: string
   sign(role: 'account' | 'staff', claims: Claims): Promise<string>
-  /** Who a token names; a token that is forged or has run out is refused. */
+  /** The caller whom a token names; a token that is forged or has run out is refused. */
   callerOf(token: string | undefined): Promise<Caller>
   /** A note to ourselves that passes through other hands; it can be read there, but not changed. */
   seal(purpose: string, note: object, lasts: string): Promise<string>
@@ -63,7 +63,7 @@ async function read(token: string, key: Uint8Array, audience?: string): Promise<
   }
 }
 
-/** One key for all processes on a database, made when the first one starts. */
+/** All processes on a database share one key, made when the first one starts. */
 async function signingKey(db: Database): Promise<Uint8Array> {
   const [row] = await db.withAllRights(async query => {
     await query(`insert into private.keys (name, value) values ('tokens', $1) on conflict do nothing`, [

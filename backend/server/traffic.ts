@@ -10,9 +10,9 @@ const kilobyte = 1024
 const megabyte = 1024 * kilobyte
 /** Neither strangers nor accounts, which anybody can make, can use up what the staff need. */
 const most = { anon: 200 * megabyte, account: 200 * megabyte, staff: 400 * megabyte }
-/** What a request takes with a short body or none. */
+/** The memory for a request with a short body or none. */
 const least = 64 * kilobyte
-/** Whoever sends nothing of a body for so long, or takes in nothing of an answer, has gone away with it. */
+/** Timeouts: a client that sends nothing of a body for so long, or takes in nothing of an answer, has gone away. */
 const patienceSeconds = { body: 10, answer: 30 }
 
 export function boundTraffic(app: FastifyInstance, ground: Ground) {

@@ -9,7 +9,7 @@ interface VisitorPlace {
   countryCode: string
 }
 
-/** What proxies and content networks call it. */
+/** Headers of proxies and content networks (CDN). */
 const countryHeaders = ['cf-ipcountry', 'cloudfront-viewer-country', 'x-vercel-ip-country', 'x-country-code']
 const cityHeaders = ['cf-ipcity', 'cloudfront-viewer-city', 'x-vercel-ip-city']
 

@@ -20,7 +20,7 @@ export type Product = Rows['productos'] & {
   is_offered: boolean
 }
 
-/** Who has taken long over the last page or the card is still served. */
+/** Customers who take long over the last page or the card are still served. */
 export const patience = 10 * 60_000
 
 /** After so long nobody waits for a dinner any more: the card provider, or this service, could not be reached meanwhile. */

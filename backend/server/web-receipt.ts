@@ -1,4 +1,4 @@
-/** What who has ordered on the web page and paid learns of the order, there and by mail. */
+/** The receipt of a paid order from the web page, shown there and sent by mail. */
 import { profileOf } from '../../domain/restaurant-profile.ts'
 import type { Rows } from '../../domain/rows.ts'
 import type { WebReceipt } from '../../domain/web-orders.ts'

@@ -1,4 +1,4 @@
-/** What some of the sales reps have signed already. The others, as the one who is tried out, still have it before them. */
+/** Contracts that some sales reps have signed already. The others, as the one who is tried out, still have it before them. */
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Query } from '../../server/database/index.ts'

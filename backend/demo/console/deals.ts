@@ -182,7 +182,7 @@ export async function addDeals(query: Query) {
   await add(query, 'crm_deal_eventos', deals.flatMap(historyOf))
 }
 
-/** It has come through the stages one by one, and was lost in the third. */
+/** The deal's way through the stages, one by one; a lost deal was lost in the third. */
 function historyOf({ name, stage, days, known, said = [] }: Deal) {
   const way =
     stage === 'Perdido' ? [...stages.slice(0, 3), stage] : stages.slice(0, stages.indexOf(stage) + 1)

@@ -1,4 +1,4 @@
-/** What those who run the service see beside the demo restaurant: its other customers, and who sells to them. */
+/** The console's demo beside the demo restaurant: its other customers, and who sells to them. */
 import type { Query } from '../../server/database/index.ts'
 import { signContracts } from './contracts.ts'
 import { addDeals, dealIds } from './deals.ts'

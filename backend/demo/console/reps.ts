@@ -1,4 +1,4 @@
-/** Who sells the service, and which restaurants they have brought. */
+/** Sales reps, and the restaurants that they have brought. */
 import { type Plan, readPriceList } from '../../../domain/price-list.ts'
 import type { Query } from '../../server/database/index.ts'
 import { monthsAgo } from '../clock.ts'
@@ -31,7 +31,7 @@ type Rep = keyof typeof reps
 export const repId = (rep: Rep) => idOf('rep', reps[rep].email)
 
 const plans = new Map(readPriceList(trialPrices).map(plan => [plan.nombre, plan]))
-/** What was agreed where the list has no price. */
+/** The monthly price agreed where the list has none. */
 const agreed = 140
 
 interface Sale {

@@ -1,4 +1,4 @@
-/** What some restaurants and a visitor have asked support: some of it waits for a person, some is settled. */
+/** Support chats of some restaurants and a visitor: some wait for a person, some are settled. */
 import type { Query } from '../../server/database/index.ts'
 import { clockFrom } from '../clock.ts'
 import { restaurantId } from '../restaurant.ts'

@@ -1,4 +1,4 @@
-/** What the other restaurants have done in the last weeks. It is stored as it ended: nobody follows it. */
+/** The last weeks' work of the other restaurants. It is stored as it ended: nobody follows it. */
 import { totalOf } from '../../../domain/orders/prices.ts'
 import type { Query } from '../../server/database/index.ts'
 
@@ -49,7 +49,7 @@ export async function addWork(query: Query, houses: (Pace & { id: string })[]) {
   for (const table of tables) await query(`alter table public.${table} enable trigger user`)
 }
 
-/** Who came for lunch and who for dinner. The till of today is closed by now. */
+/** Guests of lunch and dinner. The till of today is closed by now. */
 const guests = `
   create temporary table demo_guests on commit drop as
   select house.id as local_id, at, items, total, gen_random_uuid() as order_id, gen_random_uuid() as payment_id,

@@ -1,6 +1,5 @@
 /**
- * What keeps a processor busy is done aside, in another thread: orders go on meanwhile. `works.ts` says what can be
- * done there.
+ * Work that keeps a processor busy is done in a worker thread: orders go on meanwhile. `works.ts` says what can be done there.
  */
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
@@ -11,10 +10,10 @@ import type * as works from './works.ts'
 
 type Works = typeof works
 
-/** What a thread says once it has done its work. */
+/** A thread's answer once it has done its work. */
 type Outcome = { answer: unknown } | { refusal: Pick<RequestError, 'status' | 'code' | 'message'> }
 
-/** Nobody gets both, so others always find one. */
+/** No caller gets both, so others always find one. */
 const threads = 2
 /** A year's books take a fraction of it, also on a busy machine. */
 const most = { seconds: 10, megabytes: 512 }
@@ -45,7 +44,7 @@ function startThread() {
   return thread
 }
 
-/** Whatever takes too long or too much memory ends with its thread. */
+/** Work past its timeout or its memory ends with its thread. */
 async function askThread(thread: Worker, question: { name: string; given: unknown[] }): Promise<Outcome> {
   const clock = setTimeout(() => thread.terminate(), most.seconds * 1000)
   const over = new AbortController()

@@ -9,7 +9,7 @@ import { emailOf, texts } from './requests.ts'
 import { appAddress, pageOfOurs } from './return-address.ts'
 import { startSignIn } from './sign-ins.ts'
 
-/** What has to be known when Google sends the person back. */
+/** The state to know when Google sends the person back. */
 interface Leaving {
   return_to: string
   nonce: string

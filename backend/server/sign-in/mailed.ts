@@ -11,7 +11,7 @@ import { countTry, emailOf, forgiveTry, takeMail, texts } from './requests.ts'
 import { pageInMail } from './return-address.ts'
 import { startSignIn } from './sign-ins.ts'
 
-/** It may say whose club it is for. */
+/** The request may name a club. */
 const forCode = {
   ...texts('email'),
   properties: { ...texts('email').properties, local_id: { type: 'string', format: 'uuid' } },

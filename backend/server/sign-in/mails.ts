@@ -38,7 +38,7 @@ ${site}
 Si no has sido tú, borra este mensaje.`,
 })
 
-/** Whoever enters the club of a restaurant hears from it, and may never have heard of us. */
+/** Members of a restaurant's club hear from the restaurant, and may never have heard of us. */
 export const codeMail = (to: string, code: string, restaurant?: Face): Mail => ({
   to,
   face: restaurant,

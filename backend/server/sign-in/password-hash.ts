@@ -7,7 +7,7 @@ const scrypt = promisify<string, Buffer, number, { N: number; r: number; p: numb
   scryptWithCallback,
 )
 
-/** Some 100 ms and 32 MB for each guess. */
+/** Each guess costs some 100 ms and 32 MB. */
 const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 }
 
 /** The same few threads check the tokens of all requests, and must have one left for that. */
@@ -20,7 +20,7 @@ export async function hashOf(password: string, who?: string) {
   return `${salt.toString('base64')}:${(await slowHash(password, salt, who)).toString('base64')}`
 }
 
-/** Whoever `isKnown` waits for no stranger's guesses, from however many places they come. */
+/** Known devices (`isKnown`) wait for no stranger's guesses, from however many places they come. */
 export async function isPassword(typed: string, hash: string, who?: string, isKnown = false) {
   const [salt, expected] = hash.split(':').map(part => Buffer.from(part, 'base64'))
   return timingSafeEqual(await slowHash(typed, salt, who, isKnown), expected)

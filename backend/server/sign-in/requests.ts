@@ -1,4 +1,4 @@
-/** What a request for a sign-in must look like, and how often it may be made. */
+/** Validation and rate limit of requests for a sign-in. */
 import type { FastifyRequest } from 'fastify'
 import { RequestError } from '../errors.ts'
 import { type Ground, sourceOf } from '../ground.ts'

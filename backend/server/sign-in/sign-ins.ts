@@ -1,4 +1,4 @@
-/** What a sign-in answers, and how it goes on. */
+/** A sign-in's answer, and how the sign-in goes on. */
 import type { FastifyRequest } from 'fastify'
 import type { Query } from '../database/index.ts'
 import { RequestError } from '../errors.ts'
