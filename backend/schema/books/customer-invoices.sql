@@ -61,7 +61,7 @@ create function private.invoice_link(sale uuid) returns uuid language sql set se
   on conflict (sale) do update set sale = known.sale returning link
 $$;
 
-/** What the till prints on the receipt of a payment, or of an order that is taken along. Null for what has no invoice. */
+/** The invoice's link for the receipt of a payment, or of an order that is taken along. Null for what has no invoice. */
 create function public.rpc_enlace_factura(p_venta_id uuid) returns uuid
   language plpgsql security definer set search_path = '' as $$
 begin
@@ -78,7 +78,7 @@ grant execute on function public.rpc_enlace_factura to zantivo_account, zantivo_
 
 -- ---------------------------------------------------------------- what is billed
 
-/** What the restaurant says of itself on an invoice. */
+/** The restaurant's data on an invoice. */
 create function private.issuer(restaurant public.locales, rate numeric) returns jsonb
   language sql stable set search_path = '' as $$
   select jsonb_build_object(
@@ -127,8 +127,8 @@ create function private.payment_behind(link uuid) returns public.pagos
 $$;
 
 /**
- * What a receipt's link may have invoiced, without a number and a customer: one payment at a table, or all that was paid for
- * an order that was taken along. What was given back or has an invoice is left out: the total is 0 when nothing remains.
+ * The invoice that a receipt's link may ask for, without a number and a customer: of one payment at a table, or all that was paid
+ * for an order that was taken along. What was given back or has an invoice is left out: the total is 0 when nothing remains.
  * Without a sale the answer is empty.
  */
 create function private.invoice_draft(link uuid) returns public.facturas_clientes
@@ -224,7 +224,7 @@ create trigger take_invoices_back after update of estado on public.pagos
 
 -- ---------------------------------------------------------------- what the pages call
 
-/** What the guests' page wears of a restaurant, and how it writes their money. */
+/** The restaurant's look on the guests' page, and how it writes their money. */
 create function private.face_of(restaurant uuid) returns jsonb language sql stable set search_path = '' as $$
   select jsonb_build_object('nombre', nombre, 'logo_url', logo_url, 'color_primario', color_primario,
     'config_fiscal', private.only_keys(config_fiscal, 'pais', 'moneda', 'moneda_simbolo', 'moneda_decimales'))
@@ -232,9 +232,9 @@ create function private.face_of(restaurant uuid) returns jsonb language sql stab
 $$;
 
 /**
- * What the holder of a receipt may have invoiced: {comanda}; {factura_existente} with the number when that has been done; null
- * when the link leads nowhere. Whoever has the receipt has the link, and nobody guesses one. The link that is mailed to the
- * customer names the invoice itself: {factura}. Each comes with its restaurant: {local}.
+ * The sale that the holder of a receipt may have invoiced: {comanda}; {factura_existente} with the number when that has been
+ * done; null when the link leads nowhere. Whoever has the receipt has the link, and nobody guesses one. The link that is mailed
+ * to the customer names the invoice itself: {factura}. Each comes with its restaurant: {local}.
  */
 create function public.get_comanda_para_factura(p_comanda_id uuid) returns jsonb
   language plpgsql stable security definer set search_path = '' as $$
@@ -256,7 +256,7 @@ begin
   return jsonb_build_object('factura_existente', number, 'local', private.face_of(draft.local_id));
 end $$;
 
-/** What a stranger has typed, without signs that turn a line around or break it. */
+/** A stranger's text, without signs that turn a line around or break it. */
 create function private.one_line(typed text) returns text language sql immutable set search_path = '' as $$
   select trim(regexp_replace(coalesce(typed, ''),
     '[\s\u0001-\u001f\u007f-\u009f\u200b\u2028-\u202e\u2060-\u2069\ufeff]+', ' ', 'g'))

@@ -1,4 +1,4 @@
--- What the restaurant spends: received invoices and tickets, by category, and expenses that come back.
+-- Expenses of the restaurant: received invoices and tickets, by category, and expenses that come back.
 
 create table public.gastos_categorias (
   id uuid primary key default gen_random_uuid(),
@@ -16,7 +16,7 @@ grant select on public.gastos_categorias to zantivo_account, zantivo_staff;
 create policy "managers read them" on public.gastos_categorias for select to zantivo_account, zantivo_staff
   using (local_id in (select access.managed()));
 
-/** What a restaurant usually spends its money on. */
+/** The usual categories of a restaurant's expenses. */
 create function private.add_expense_categories() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin

@@ -17,9 +17,9 @@ create function private.gift_cards_issued(restaurant uuid, first_day date, last_
 $$;
 
 /**
- * What was issued from one day to another, both included: a row for each ticket and tax rate, and for each sale without a ticket.
- * That of a gift card has no rate: tax stands on what the card pays. `rectifica` is the ticket that this one takes back, `factura`
- * the invoice that a guest was given for it.
+ * The book of sales from one day to another, both included: a row for each ticket and tax rate, and for each sale without a
+ * ticket. That of a gift card has no rate: tax stands on what the card pays. `rectifica` is the ticket that this one takes back,
+ * `factura` the invoice that a guest was given for it.
  */
 create function private.issued_book(restaurant uuid, first_day date, last_day date) returns table (
   venta_id uuid, fecha date, numero text, clase text, rectifica text, factura text, nif text, nombre text, tipo_iva numeric,
@@ -78,8 +78,9 @@ create function private.received_book(restaurant uuid, first_day date, last_day 
 $$;
 
 /**
- * All that the accountant gets of the days from `p_desde` to `p_hasta`: what they add up to, both books, and the documents that
- * have a file, whose `bytes` are null where it is not here to be read. `sin_fecha` are the documents that count in no quarter until somebody gives them a date.
+ * The books that the accountant gets of the days from `p_desde` to `p_hasta`: what they add up to, both books, and the documents
+ * that have a file, whose `bytes` are null where it is not here to be read. `sin_fecha` are the documents that count in no
+ * quarter until somebody gives them a date.
  */
 create function public.libros_iva(p_local_id uuid, p_desde date, p_hasta date) returns jsonb
   language plpgsql stable security definer set search_path = '' as $$

@@ -1,4 +1,4 @@
--- What suppliers charge: a catalogue that grows by itself with the lines of the documents, and tells when something gets dearer.
+-- Prices of suppliers: a catalogue that grows by itself with the lines of the documents, and tells when something gets dearer.
 
 create table public.productos_catalogo (
   id uuid primary key default gen_random_uuid(),
@@ -81,7 +81,7 @@ create function private.plain_unit(unit text) returns text language sql immutabl
   from rtrim(lower(trim(coalesce(unit, ''))), '.') u
 $$;
 
-/** All runs of three letters in its words; names are alike when they have many in common. */
+/** Trigrams: all runs of three letters in a name's words; names are alike when they have many in common. */
 create function private.letters_of(name text) returns text[] language sql immutable set search_path = '' as $$
   select array_agg(distinct substr(padded, at, 3))
   from regexp_split_to_table(name, ' ') word, concat('  ', word, ' ') padded, generate_series(1, length(padded) - 2) at

@@ -25,10 +25,10 @@ create function private.sold_without_ticket(restaurant uuid, since timestamptz, 
 $$;
 
 /**
- * The VAT charged from one day to another, both included and by the restaurant's calendar; null leaves that end open. One row
- * for each sale and tax rate. A ticket says itself what is in it, and a corrected one comes off on the day of its correction.
- * What was sold without a ticket counts at the restaurant's rate, but for lines that name their own. A gift card is taxed when
- * it pays, not when it is sold.
+ * The VAT charged from one day to another, both included and by the restaurant's calendar; null leaves that end open. One row for
+ * each sale and tax rate. A ticket says itself what is in it, and a corrected one comes off on the day of its correction. Sales
+ * without a ticket count at the restaurant's rate, but for lines that name their own. A gift card is taxed when it pays, not when
+ * it is sold.
  */
 create function private.vat_charged(restaurant uuid, first_day date, last_day date)
   returns table (venta_id uuid, dia date, tipo numeric, base numeric, cuota numeric)

@@ -1,5 +1,5 @@
--- What members and gift codes have given for a meal. Every use of a benefit is a row of its own, written by the function that
--- causes it. The lines of orders and the data of payments name it for showing; giving back goes by the row, once.
+-- Benefits that members and gift codes have given for a meal. Every use of a benefit is a row of its own, written by the function
+-- that causes it. The lines of orders and the data of payments name it for showing; giving back goes by the row, once.
 
 create table private.benefit_uses (
   -- made by the page that asks for it: asked for again, it is the same use
@@ -58,7 +58,7 @@ begin
   end loop;
 end $$;
 
-/** What lies on a line of an order and has left it, with the line or with all of the order. */
+/** Benefits that lie on a line of an order and have left it, with the line or with all of the order. */
 create function private.benefits_gone_from(placed public.comandas) returns uuid[]
   language sql stable set search_path = '' as $$
   select array(

@@ -1,4 +1,4 @@
--- What members of the club earn with a payment, and lose when it is given back.
+-- Points and cashback that members earn with a payment, and lose with its refund.
 
 /**
  * The set menus among paid lines, as the stamp cards count them. One without an id is known by its name, and one that came
@@ -64,14 +64,14 @@ begin
   where id = card;
 end $$;
 
-/** What was handed in with a payment. What is taken along is charged with its tip. */
+/** The money handed in with a payment. Orders taken along are charged with their tip. */
 create function private.handed_in(payment public.pagos) returns numeric
   language sql immutable set search_path = '' as $$
   select payment.importe + case when payment.tipo_pago in ('takeaway', 'domicilio') then 0
     else coalesce(private.number_in(payment.datos_cliente, 'propina'), 0) end
 $$;
 
-/** What a member earns with a payment: points and cashback for all that was handed in, and perhaps a visit. */
+/** Credits a member for a payment: points and cashback for all that was handed in, and perhaps a visit. */
 create function private.credit_spending(member uuid, payment public.pagos, is_visit boolean) returns void
   language plpgsql set search_path = '' as $$
 declare
@@ -160,8 +160,8 @@ begin
 end $$;
 
 /**
- * What a member has spent already cannot be taken back. The benefits that it was spent on give that much less, should they
- * leave their bills.
+ * Points that a member has spent already cannot be taken back. The benefits that they were spent on give that much less, should
+ * they leave their bills.
  */
 create function private.take_off_benefits(spent private.benefit_uses) returns void
   language plpgsql set search_path = '' as $$

@@ -160,7 +160,7 @@ end $$;
 
 grant execute on function public.rpc_cantidad_en_carrito, public.rpc_anotar_en_carrito to zantivo_anon;
 
-/** What the table will owe once its cart has been ordered, by the rules of its bill. */
+/** The table's bill once its cart has been ordered, by the usual rules. */
 create function private.bill_with_cart(at_table public.mesas) returns jsonb
   language plpgsql stable set search_path = '' as $$
 declare

@@ -50,7 +50,7 @@ create function private.member_at_table() returns public.clientes
   where local_id = access.table_restaurant() and auth_user_id = access.account() and access.email() is not null
 $$;
 
-/** What a member has: balance, stamp cards, and prizes with the one that was taken earlier. Null for nobody. */
+/** A member's card: balance, stamp cards, and prizes with the one that was taken earlier. Null for nobody. */
 create function private.club_card(member public.clientes) returns jsonb
   language sql stable set search_path = '' as $$
   select jsonb_build_object(
@@ -171,7 +171,7 @@ begin
       jsonb_build_object('type', 'cashback', 'amount', amount, 'client_id', member.id))));
 end $$;
 
-/** What a benefit takes off the bill, as an order has it. Nobody has to cook or carry it. */
+/** A benefit as a line of an order, which takes it off the bill. Nobody has to cook or carry it. */
 create function private.club_line(key uuid, label text, amount numeric, meta jsonb) returns jsonb
   language sql immutable set search_path = '' as $$
   select jsonb_build_object('id', 'club_discount_' || key, 'nombre', label, 'cantidad', 1, 'precio_unitario', -amount,

@@ -37,7 +37,7 @@ create trigger tell_update after update of nombre, listo, cliente_id on public.c
 
 -- ---------------------------------------------------------------- at their table
 
-/** What a stranger wrote, on one line and without signs that would turn a screen around. */
+/** A stranger's text, on one line and without signs that would turn a screen around. */
 create function private.plain_line(written text, most integer) returns text
   language sql immutable set search_path = '' as $$
   select left(trim(regexp_replace(written, '[[:cntrl:][:space:]\u200b\u2028-\u202e\u2060-\u2069\ufeff]+', ' ', 'g')), most)
@@ -93,7 +93,7 @@ begin
   end if;
 end $$;
 
-/** What the page shows before anybody has joined. Null for a token that leads nowhere. */
+/** The page's data before anybody has joined. Null for a token that leads nowhere. */
 create function public.rpc_carta_mesa() returns jsonb
   language sql stable security definer set search_path = '' as $$
   select jsonb_build_object(
@@ -259,7 +259,7 @@ end $$;
 grant execute on function public.rpc_carta_mesa, public.rpc_unirse_mesa, public.rpc_mi_mesa, public.rpc_marcar_listo,
   public.rpc_llamar_camarero to zantivo_anon;
 
--- What the diners had not sent goes with their seating.
+-- The diners' unsent cart goes with their seating.
 create function private.empty_cart() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin

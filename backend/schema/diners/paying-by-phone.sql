@@ -1,4 +1,4 @@
--- What the server does for diners who pay from their phones, and how a visit ends for them.
+-- Card payments from the diners' phones, as the server registers them, and how a visit ends for them.
 
 /** The diner with this phone, the bill, and who earns with a payment. The caller's page sends the table's token. */
 create function private.diner_who_pays(device text) returns jsonb
@@ -123,8 +123,8 @@ begin
   return private.charge_as_wanted(wanted);
 exception when raise_exception then
   get stacked diagnostics reason = pg_exception_detail;
-  -- What counts for the whole bill: dishes whose discount has changed or whose bill was divided meanwhile, and a part that nobody
-  -- has paid, of a division that was taken back.
+  -- Payments that count for the whole bill: for dishes whose discount has changed or whose bill was divided meanwhile, and a part that
+  -- nobody has paid, of a division that was taken back.
   if reason in ('bill_divided', 'discount_changed') or wanted ? 'p_parte' and not exists (select from public.mesas
       where id = (wanted ->> 'p_mesa_id')::uuid and split_config ->> 'id' = wanted ->> 'p_division')
     and not exists (select from public.pagos where mesa_sesion_id = (wanted ->> 'p_sesion_id')::uuid
@@ -166,7 +166,7 @@ begin
   return checkout;
 end $$;
 
-/** Whoever has the table open at work hears that its guests have paid on their own: some of their bill, or the last of it. */
+/** Staff who have the table open hear that its guests have paid on their own: some of their bill, or the last of it. */
 create function private.tell_paid(checkout public.pending_table_payments) returns void
   language plpgsql set search_path = '' as $$
 declare
@@ -182,7 +182,7 @@ begin
   end if;
 end $$;
 
-/** What has to have gone back of a paid checkout: all but what is still charged for the order that it paid. */
+/** The refund due for a paid checkout: all but what is still charged for the order that it paid. */
 create function private.to_give_back(checkout public.pending_table_payments) returns numeric
   language sql stable set search_path = '' as $$
   select checkout.importe - coalesce(sum(kept.importe), 0)
@@ -202,7 +202,7 @@ create function private.checkout_given_back(checkout_id uuid, amount numeric) re
   where id = checkout_id and estado = 'por_devolver' and private.to_give_back(c) = amount
 $$;
 
-/** What the provider cannot give back, a cashier does: every till shows it until somebody has done it. */
+/** Refunds that the provider cannot make, a cashier does: every till shows them until somebody has done it. */
 create function private.leave_refund_to_till(checkout_id uuid) returns void
   language sql set search_path = '' as $$
   select from public.pending_table_payments where id = checkout_id for no key update;
@@ -223,7 +223,7 @@ $$;
 
 -- ---------------------------------------------------------------- how a visit ends
 
-/** All that this diner had ordered was cancelled: what others have paid was something else. */
+/** Whether all that this diner had ordered was cancelled: what others have paid was something else. */
 create function private.lost_all_dishes(diner public.comensales) returns boolean
   language sql stable set search_path = '' as $$
   select coalesce(bool_and(o.estado = 'cancelada' or private.is_cancelled(line)), false)

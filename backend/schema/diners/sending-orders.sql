@@ -1,4 +1,4 @@
--- What the guests at a table send to the kitchen from their phones: all of their cart together, or each the own dishes.
+-- Orders that the guests at a table send to the kitchen from their phones: all of their cart together, or each the own dishes.
 
 /** By its category's name, as the phones do that offer one: a dessert goes with the desserts, whoever orders it. */
 create function private.is_dessert(line jsonb) returns boolean language sql stable set search_path = '' as $$

@@ -13,9 +13,9 @@ create function private.is_still_served(placed public.comandas) returns boolean 
 $$;
 
 /**
- * What is still to come to these guests, paid or not: [{"que", "comanda_id", "linea"}]. Held courses ("en_espera"), desserts to be
- * chosen ("postre"), what a guest has not sent yet ("sin_enviar"), what is cooking ("en_cocina") and what stands at the pass
- * ("en_pase"). Where nobody marks dishes, they count as served half an hour after the kitchen has got the last of them.
+ * The dishes still to come to these guests, paid or not: [{"que", "comanda_id", "linea"}]. Held courses ("en_espera"), desserts
+ * to be chosen ("postre"), what a guest has not sent yet ("sin_enviar"), what is cooking ("en_cocina") and what stands at the
+ * pass ("en_pase"). Where nobody marks dishes, they count as served half an hour after the kitchen has got the last of them.
  */
 create function private.still_to_come(of_guests uuid) returns jsonb
   language plpgsql stable set search_path = '' as $$
@@ -69,7 +69,7 @@ create function private.has_paid(at_table public.mesas) returns boolean language
     and not exists (select from private.unpaid_orders where mesa_id = at_table.id and private.owed_of(items) <> '[]')
 $$;
 
-/** They have got all that was to come, or an hour has passed. */
+/** Guests may go with all that was to come, or an hour after paying. */
 create function private.may_go(at_table public.mesas) returns boolean language sql stable set search_path = '' as $$
   select private.has_paid(at_table) and (private.still_to_come(at_table.sesion_actual_id) = '[]'
     or exists (select from public.mesa_sesiones where id = at_table.sesion_actual_id and pagada_el < now() - interval '1 hour'))

@@ -5,7 +5,7 @@ create function private.hold_moves(restaurant uuid) returns void language sql se
   select pg_advisory_xact_lock(hashtextextended('moves ' || restaurant, 0))
 $$;
 
-/** What these guests have ordered, chosen and begun to pay is at the other table now. What they have had stays where they had it. */
+/** Takes the guests' orders, cart and begun payments along to the other table. What they have had stays where they had it. */
 create function private.take_along(from_table uuid, of_guests uuid, to_table uuid) returns void
   language sql set search_path = '' as $$
   update private.unpaid_orders set mesa_id = to_table where mesa_id = from_table;
@@ -17,7 +17,7 @@ create function private.take_along(from_table uuid, of_guests uuid, to_table uui
   where estado = 'pendiente' and cobro ->> 'p_sesion_id' = of_guests::text
 $$;
 
-/** Whoever moves takes everything along: their seating itself goes to the other table. */
+/** Guests who move take everything along: their seating itself goes to the other table. */
 create function private.move_guests(origin public.mesas, target uuid) returns void
   language plpgsql set search_path = '' as $$
 begin

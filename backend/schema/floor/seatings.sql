@@ -28,7 +28,7 @@ create policy "staff see the seatings" on public.mesa_sesiones for select to zan
   using (local_id in (select access.restaurants_as('Cajero', 'Camarero', 'Cocina')));
 call private.feed('mesa_sesiones');
 
-/** What is ordered at tables and neither paid nor cancelled. */
+/** Orders at tables that are neither paid nor cancelled. */
 create view private.unpaid_orders as
   select * from public.comandas where mesa_id is not null and not pagado and estado not in ('pagada', 'cancelada');
 
@@ -65,7 +65,7 @@ end $$;
 create trigger keep_busy_table before delete on public.mesas
   for each row execute function private.keep_busy_table();
 
-/** Who earns with a bill is for the till to say, like its discounts. */
+/** The till names the member who earns with a bill, like its discounts. */
 create function private.keep_member() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   if new.local_id not in (select access.restaurants_as('Cajero')) then
@@ -90,7 +90,8 @@ begin
   sold := array(select id from private.unpaid_orders where id = any (bill.orders)
     and (bill.parts > 0 and id = bill.orders[1] or items @? '$[*].pagado_el ? (@ != null)') order by creado_el, id);
   if sold = '{}' and bill.parts > 0 then
-    -- All that they had ordered was deleted since. What is sold in its place is still theirs, also when they had paid the rest.
+    -- All that these guests had ordered was deleted since. What is sold in its place is still theirs, also when they had paid the
+    -- rest.
     update public.mesa_sesiones set pagada_el = null where id = at_table.sesion_actual_id;
     insert into public.comandas (local_id, mesa_id, sesion_id) values (at_table.local_id, table_id, at_table.sesion_actual_id)
     returning array[id] into sold;

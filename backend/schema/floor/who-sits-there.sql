@@ -1,4 +1,4 @@
--- Who sits at a table. `private.seat` is the only door to it, for guests' phones, waiters and tills: there it is decided whose
+-- The seating of a table. `private.seat` is the only door to it, for guests' phones, waiters and tills: there it is decided whose
 -- party somebody belongs to, and that the next one inherits nothing.
 
 /** Guests have scanned the code and given a name, and that is all: none of the staff has seated them, and they have no order. */
@@ -41,7 +41,7 @@ create function private.have_left(at_table public.mesas) returns boolean
 $$;
 
 /**
- * Those before have left: their names, cart, member, discount and call end with them. Where the staff have taken an order since,
+ * The party before has left: its names, cart, member, discount and call end with them. Where the staff have taken an order since,
  * it is for those who sit there now, and only the phones before are forgotten with what they had begun.
  */
 create function private.end_party(at_table public.mesas) returns void language plpgsql set search_path = '' as $$

@@ -1,4 +1,4 @@
--- What the kitchen's paper says. Each dish keeps what it was told last (`papel`), and what differs from it is owed.
+-- The kitchen's paper. Each dish keeps what it was told last (`papel`), and what differs from it is owed.
 
 -- ---------------------------------------------------------------- its printers
 

@@ -130,7 +130,7 @@ begin
   delete from public.pedidos_lineas where id = line.id;
 end $$;
 
-/** What is ordered again and again: the newest recurring line of each product. */
+/** Recurring purchases: the newest line of each product. */
 create function public.compras_recurrentes(p_local_id uuid) returns setof public.pedidos_lineas
   language sql stable set search_path = '' as $$
   select distinct on (producto) * from public.pedidos_lineas

@@ -1,11 +1,11 @@
--- What the dishes are made of and cost: ingredients, the lines of each dish, what is made in advance, and the recipe book.
+-- Recipes and food cost of the dishes: ingredients, the lines of each dish, what is made in advance, and the recipe book.
 
 create table public.ingredientes (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
   nombre text not null check (trim(nombre) <> ''),
   categoria text,
-  -- One price and one unit under two names each: the kitchen writes the first ones, who purchases the others.
+  -- Price and unit have two names each: the kitchen writes the first ones, who purchases the others.
   coste_unidad numeric not null default 0 check (coste_unidad >= 0),
   precio_referencia numeric not null default 0,
   unidad_medida text,
@@ -162,7 +162,7 @@ create trigger remove_recipe_lines after delete on public.recetas_componente
 create trigger remove_recipe_lines after delete on public.recetas
   for each row execute function private.remove_recipe_lines();
 
-/** What a quantity of an ingredient costs, with what is lost of it. `domain/costing.ts` reckons alike. */
+/** The cost of a quantity of an ingredient, with what is lost of it. `domain/costing.ts` reckons alike. */
 create function private.cost_of(used public.ingredientes, quantity numeric) returns numeric
   language sql immutable set search_path = '' as $$
   select used.coste_unidad * coalesce(quantity, 0) / (1 - least(99, greatest(0, coalesce(used.merma_pct, 0))) / 100)

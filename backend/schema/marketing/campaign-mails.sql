@@ -200,9 +200,9 @@ begin
 end $$;
 
 /**
- * What became of a mail: 'enviado', 'rechazado' by its address for good, 'interrumpido' when nobody knows, or 'pendiente' when
- * the mail server could not take it now. It is then tried again, less and less often, for some two days. Codes that nobody
- * got are worth nothing.
+ * The outcome of a mail: 'enviado', 'rechazado' by its address for good, 'interrumpido' when nobody knows, or 'pendiente' when
+ * the mail server could not take it now. Retries follow, less and less often, for some two days. Codes that nobody got
+ * are worth nothing.
  */
 create function private.campaign_mail_done(mail uuid, outcome text) returns void language plpgsql set search_path = '' as $$
 declare done public.envios_campana;

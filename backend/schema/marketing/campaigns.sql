@@ -46,7 +46,7 @@ grant select, delete, update (estado) on public.campanas to zantivo_account, zan
 create policy "managers keep them" on public.campanas to zantivo_account, zantivo_staff
   using (local_id in (select access.managed()));
 
-/** What goes out is whole: nobody gets an empty mail, or one with a placeholder where a code should be. */
+/** Validation of a campaign that goes out: nobody gets an empty mail, or one with a placeholder where a code should be. */
 create function private.check_campaign() returns trigger language plpgsql set search_path = '' as $$
 declare
   -- what would reach people with its braces: a slip, or a letter of it in bold
@@ -135,7 +135,7 @@ create function public.cifras_campanas(p_local_id uuid)
   from public.campanas c join public.envios_campana e on e.campana_id = c.id where c.local_id = p_local_id group by c.id
 $$;
 
-/** Who can be written to: a person with several rows gets one mail. */
+/** Customers who can be written to: a person with several rows gets one mail. */
 create function private.readers(restaurant uuid) returns setof public.clientes
   language sql stable set search_path = '' as $$
   select distinct on (email) * from public.clientes

@@ -1,7 +1,7 @@
--- What the dishes of set menus cost. Every dish says what its whole menu costs (`precio_menu`) and its own surcharges:
--- `suplemento`, and `recargo` for a second dish of one course. Of each menu one dish carries the menu's price, in
--- whichever order of the seating it is; when that one is deleted or cancelled, the next takes the price over. Lines
--- without `precio_menu` keep the price that was written.
+-- Prices of the dishes of set menus. Every dish says what its whole menu costs (`precio_menu`) and its own surcharges:
+-- `suplemento`, and `recargo` for a second dish of one course. Of each menu one dish carries the menu's price, in whichever order
+-- of the seating it is; when that one is deleted or cancelled, the next takes the price over. Lines without `precio_menu` keep
+-- the price that was written.
 
 /** A dish whose price is worked out here. */
 create function private.is_menu_dish(line jsonb) returns boolean language sql immutable as $$
@@ -15,7 +15,7 @@ create function private.menus_charged_in(lines jsonb) returns setof text
   where private.is_menu_dish(line) and line -> '_menu_base_charged' = 'true' and not private.is_cancelled(line)
 $$;
 
-/** What the prices of the set menus among these lines depend on. The kitchen's steps are no part of it. */
+/** The facts on which the prices of the set menus among these lines depend. The kitchen's steps are no part of them. */
 create function private.menu_facts(lines jsonb) returns jsonb
   language plpgsql immutable set search_path = '' as $$
 begin

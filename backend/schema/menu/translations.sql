@@ -1,4 +1,4 @@
--- What of the menu has still to be translated. The function translate-carta does it, some texts at a time.
+-- Texts of the menu still to be translated. The function translate-carta does it, some at a time.
 
 /** The texts of a restaurant's menu that have no translation into a language yet, under the names that theirs will have.
     The first that diners see come first. */
@@ -88,7 +88,7 @@ create function private.translated(texts jsonb, language text, field text, spani
   select coalesce(nullif(texts -> language ->> field, ''), spanish)
 $$;
 
-/** What diners may order, in the language in which they read it: {dishes, setMenus}, also those menus whose hours are over. */
+/** The menu for diners, in the language in which they read it: {dishes, setMenus}, also those menus whose hours are over. */
 create function private.menu_in_words(restaurant uuid, language text) returns jsonb
   language sql stable set search_path = '' as $$
   select jsonb_build_object(

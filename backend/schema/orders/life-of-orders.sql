@@ -62,7 +62,7 @@ begin
     new := private.told_anew(old, new);
   end if;
 
-  -- What was paid or cancelled stays. A payment that sets the total itself has its reasons.
+  -- The total of a paid or cancelled order stays. A payment that sets the total itself has its reasons.
   if not old.pagado and old.estado <> 'cancelada' and new.total = old.total and (new.items <> old.items or new.tipo <> old.tipo
     or new.tipo <> 'Mesa' and new.datos_cliente <> old.datos_cliente) then
     amount := private.total_of_order(new);
@@ -142,7 +142,9 @@ create function private.is_cooking(lines jsonb) returns boolean language sql imm
     or lines @? '$[*].sub_items[*] ? (!exists(@.estado_item) || @.estado_item == "en_cocina")'
 $$;
 
-/** What leaves a bill leaves something behind: the price of its set menu for the other dishes, its benefit for the member. */
+/**
+ * Lines that leave a bill leave something behind: the price of their set menu for the other dishes, their benefit for the member.
+ */
 create function private.left_the_bill() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin

@@ -1,11 +1,11 @@
--- What an order costs, whose it is, and the price of a set menu that was sent in several orders.
+-- The price of an order, whose it is, and the price of a set menu that was sent in several orders.
 
 /** An amount in the data of an order's customer; 0 when there is none. */
 create function private.extra(placed public.comandas, key text) returns numeric language sql immutable as $$
   select greatest(0, coalesce(private.number_in(placed.datos_cliente, key), 0))
 $$;
 
-/** What is charged for an order: its lines and, when it is taken along, what its customer's data say. */
+/** The lines charged for an order: its own and, when it is taken along, what its customer's data say. */
 create function private.lines_charged(placed public.comandas, decimals integer) returns jsonb
   language plpgsql immutable set search_path = '' as $$
 declare

@@ -27,12 +27,11 @@ create function private.is_in_spain(settings jsonb) returns boolean language sql
   select private.country_of(settings) in ('ES', 'IC')
 $$;
 
-/** What people there call the number of a taxpayer; outside of Spain by a word that all of them know. */
+/** The name of a taxpayer's number there; outside of Spain a word that all of them know. */
 create function private.tax_id_name(settings jsonb) returns text language sql immutable as $$
   select case when private.is_in_spain(settings) then 'NIF' else 'número fiscal' end
 $$;
 
-/** What the tax is called. */
 create function private.tax_name(settings jsonb) returns text language sql immutable as $$
   select coalesce(nullif(settings ->> 'impuesto_nombre', ''), 'IVA')
 $$;
@@ -69,7 +68,7 @@ create function private.amount(line jsonb, decimals integer) returns numeric lan
   select round(private.unit_price(line) * coalesce(nullif(private.as_number(line -> 'cantidad'), 0), 1), decimals)
 $$;
 
-/** What is owed for these lines. */
+/** The unpaid total of these lines. */
 create function private.total_of(lines jsonb, decimals integer) returns numeric
   -- plpgsql keeps its plans
   language plpgsql immutable set search_path = '' as $$
@@ -78,7 +77,7 @@ begin
     from jsonb_array_elements(lines) line where private.is_owed(line));
 end $$;
 
-/** What was taken for lines that guests have paid on their own. */
+/** The money taken for lines that guests have paid on their own. */
 create function private.paid_apart(lines jsonb, decimals integer) returns numeric
   language plpgsql immutable set search_path = '' as $$
 begin
@@ -146,8 +145,8 @@ begin
 end $$;
 
 /**
- * It was not ready after all: what was called so is where it was. When the kitchen has served all by itself, that comes back to it,
- * but for what was done before more was ordered ("entregado").
+ * An order was not ready after all: what was called so is where it was. When the kitchen has served all by
+ * itself, that comes back to it, but for what was done before more was ordered ("entregado").
  */
 create function private.called_back(lines jsonb) returns jsonb
   language plpgsql immutable set search_path = '' as $$
@@ -179,7 +178,7 @@ create function private.is_type(value jsonb, type text) returns boolean language
   select coalesce(jsonb_typeof(value), 'null') in (type, 'null')
 $$;
 
-/** What is wrong with a line, or null. Every screen and printer relies on it; other keys are the writers' own. */
+/** The fault of a line, or null: its validation. Every screen and printer relies on it; other keys are the writers' own. */
 create function private.fault_of(line jsonb) returns text language sql immutable as $$
   select case
     when jsonb_typeof(line) <> 'object' then 'no es un producto'

@@ -86,7 +86,7 @@ comment on column public.comandas.impresa is
 comment on column public.comandas.sin_papel_desde is 'Since when something is owed on paper that was not before.';
 
 create index on public.comandas (local_id, creado_el desc);
--- What floor, kitchen and boards read all day: a handful of rows beside a year of closed ones.
+-- The index for floor, kitchen and boards: a handful of rows beside a year of closed ones.
 create index live_orders on public.comandas (local_id, creado_el desc) where estado not in ('pagada', 'cancelada');
 create index unpaid_orders_of_a_table on public.comandas (mesa_id) where not pagado and estado <> 'cancelada';
 create index on public.comandas (mesa_id, creado_el desc);
@@ -96,7 +96,7 @@ create index unarchived_orders on public.comandas (local_id) where not kds_archi
 create index waiting_orders on public.comandas (creado_el)
   where tipo <> 'Mesa' and estado in ('abierta', 'pendiente_pago');
 create index unserved_orders on public.comandas (local_id, creado_el) where por_servir and not kds_archivada;
--- What counts as sold. A year of it is added up without a look at the orders themselves.
+-- The index for sales. A year of them is added up without a look at the orders themselves.
 create index sold_orders on public.comandas (local_id, coalesce(pagado_el, creado_el))
   include (pagado_el, creado_el, total) where (pagado or estado = 'pagada') and estado <> 'cancelada' and total > 0
     and not modo_prueba and datos_cliente ->> 'consolidada_en_master' is null;

@@ -1,5 +1,5 @@
--- What guests pay with a card on their own phones: they do so on the card provider's page, and the server hears of it from the
--- provider, whether or not the phone comes back.
+-- Card payments on the guests' own phones: they pay on the card provider's page, and the server hears of it from the provider,
+-- whether or not the phone comes back.
 
 create table public.pending_table_payments (
   -- made by the phone for one checkout; also the key of the payment

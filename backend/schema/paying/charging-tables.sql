@@ -55,7 +55,7 @@ create function private.adjustment(name text, amount numeric) returns jsonb
 $$;
 
 /**
- * What comes off each of these orders, which cost so much. None bears more than it costs: one of less than nothing would be no
+ * Discounts shared out among orders, which cost so much. None bears more than it costs: one of less than nothing would be no
  * sale. What a benefit of the club takes off beyond its own order, the others bear.
  */
 create function private.shares_of(orders uuid[], costs numeric[], off numeric) returns table (id uuid, share numeric)
@@ -112,7 +112,7 @@ begin
     private.owed_of(private.lines_of(orders)));
 end $$;
 
-/** What paid orders say of their payment. */
+/** The payment as its paid orders name it. */
 create function private.stamp_of(payment public.pagos) returns jsonb
   language sql immutable set search_path = '' as $$
   select jsonb_build_object('numero_ticket', payment.numero_ticket, 'ticket_fiscal_id', payment.ticket_fiscal_id,
@@ -180,8 +180,9 @@ begin
 end $$;
 
 /**
- * What the pages call. Waiters charge what the table owes; discounts and tips are entered at the till. `p_socio_id` is the member of the
- * club whom the screen showed, and who earns: a phone that joins the club from afar earns nothing unseen.
+ * Charges a table; idempotent by its key. Waiters charge what the table owes; discounts and tips are entered at the
+ * till. `p_socio_id` is the member of the club whom the screen showed, and who earns: a phone that joins the club from afar earns
+ * nothing unseen.
  */
 create function public.rpc_cobrar_mesa(
   p_mesa_id uuid, p_sesion_id uuid, p_comandas uuid[], p_importe numeric, p_metodo_pago text,

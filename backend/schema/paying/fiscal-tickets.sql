@@ -115,7 +115,7 @@ create function private.fingerprint(ticket public.tickets_fiscales) returns text
   ), 'UTF8')), 'hex'))
 $$;
 
-/** What the QR code of a ticket says: where the tax agency checks it. */
+/** The content of a ticket's QR code: where the tax agency checks it. */
 create function private.qr_of(ticket public.tickets_fiscales) returns text
   language sql stable set search_path = '' as $$
   select concat('https://www2.agenciatributaria.gob.es/wlpl/TIKE-CONT/ValidarQRNoVerifactu',

@@ -37,7 +37,7 @@ begin
   return lines;
 end $$;
 
-/** What a line keeps from the kitchen to the till. */
+/** A line's identity, which no step changes. */
 create function private.what_it_is(line jsonb) returns jsonb language sql immutable as $$
   select jsonb_build_array(line ->> 'id', line ->> 'nombre', line ->> 'producto_id', line ->> 'pase', line ->> 'notas',
     line ->> 'creado_el', private.unit_price(line))
@@ -109,8 +109,8 @@ begin
 end $$;
 
 /**
- * What comes off goes to the orders of the dishes that were paid with it: none costs less than nothing. A benefit that cannot be
- * shared out stays in one piece.
+ * Discounts go to the orders of the dishes that were paid with it: none costs less than nothing. A benefit that cannot be shared
+ * out stays in one piece.
  */
 create function private.carry_gifts(orders uuid[], mark jsonb, decimals integer) returns void
   language plpgsql set search_path = '' as $$

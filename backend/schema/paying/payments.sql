@@ -115,7 +115,7 @@ begin
   end if;
 end $$;
 
-/** Whoever keeps no till is never closed. */
+/** A restaurant without tills is never closed. */
 create function private.is_closed(restaurant uuid) returns boolean language sql stable set search_path = '' as $$
   select exists (select from public.apertura_caja where local_id = restaurant)
     and not exists (select from public.apertura_caja where local_id = restaurant and activa)
@@ -151,7 +151,7 @@ begin
 end $$;
 
 /**
- * What a gift card, a guest's phone or a platform pays is registered by the function that takes it: nobody closes a bill with
+ * A payment by gift card, a guest's phone or a platform is registered by the function that takes it: nobody closes a bill with
  * the name alone, nor under the key of a guest's checkout.
  */
 create function private.must_be_taken_by_hand(method text, key text) returns void
@@ -179,7 +179,7 @@ begin
   end if;
 end $$;
 
-/** What of a payment is the tip for an order that is taken along. It is no sale, and bears no tax. */
+/** The tip within the payment of an order that is taken along. It is no sale, and bears no tax. */
 create function private.tip_within(payment public.pagos) returns numeric
   language sql immutable set search_path = '' as $$
   select least(payment.importe, coalesce(sum(private.unit_price(line)), 0))

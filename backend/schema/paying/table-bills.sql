@@ -1,4 +1,4 @@
--- What a table owes, and its bill in parts for several guests. Charging works with the same figures as every screen.
+-- The bill of a table, and its parts for several guests. Charging works with the same figures as every screen.
 
 /** What the table's own discount ("-10%", "-5€") takes off an amount. Other texts are gifts, and take nothing off. */
 create function private.table_discount(at_table public.mesas, amount numeric) returns numeric
@@ -22,7 +22,7 @@ begin
   end)));
 end $$;
 
-/** What these guests have paid in parts, and comes off their unpaid orders. */
+/** The sum that these guests have paid in parts, and that comes off their unpaid orders. */
 create function private.parts_paid(seating uuid) returns numeric language sql stable set search_path = '' as $$
   select coalesce(sum(importe), 0) from public.pagos
   where mesa_sesion_id = seating and tipo_pago = 'parcial_por_partes' and estado = 'confirmado' and comanda_id is null
@@ -133,7 +133,7 @@ end $$;
 
 -- ---------------------------------------------------------------- what the pages call
 
-/** What the guests at a table owe, of what it consists, and what they have paid already. Locks nothing. */
+/** The bill of the guests at a table: what they owe, of what it consists, and what they have paid already. Locks nothing. */
 create function public.rpc_cuenta_mesa(p_mesa_id uuid) returns jsonb
   language plpgsql stable security definer set search_path = '' as $$
 declare

@@ -2,7 +2,7 @@
 -- is open then, as with orders that are cancelled.
 
 /**
- * What of an order's lines was paid apart at this moment is owed again. Their share of a percentage goes: it counts for them
+ * The lines of an order that were paid apart at this moment are owed again. Their share of a percentage goes: it counts for them
  * like for the others. An amount comes off the bill again, and `code` is the gift code's use that gave it.
  */
 create function private.with_owed_again(lines jsonb, paid_at text, code text) returns jsonb
@@ -64,8 +64,8 @@ begin
 end $$;
 
 /**
- * What members and gift codes have given for the dishes of this payment. Those of a bill in parts belong to all parts: they come
- * back with the last of them, when its orders are cancelled.
+ * Benefits that members and gift codes have given for the dishes of this payment. Those of a bill in parts belong to all parts:
+ * they come back with the last of them, when its orders are cancelled.
  */
 create function private.benefits_in(payment public.pagos) returns uuid[]
   language sql stable set search_path = '' as $$

@@ -133,7 +133,7 @@ begin
   end if;
 end $$;
 
-/** All who try the demo on a site for others are this account, and none of them shuts the others out. */
+/** The shared account is for all who try the demo on a site for others: none of them shuts the others out. */
 create function private.is_shared(account uuid) returns boolean language sql stable set search_path = '' as $$
   select exists (select from private.keys where name = 'shared account' and value = account::text)
 $$;
@@ -251,7 +251,7 @@ begin
     and private.may_try(kind, who, 5, '1 hour');
 end $$;
 
-/** Whoever has shown to be the account's person begins anew, whatever others have tried meanwhile. */
+/** Ends the account's rate limit once its person is known, whatever others have tried meanwhile. */
 create function private.forget_tries(address text) returns void language sql set search_path = '' as $$
   delete from private.tries
   where what in ('password', 'code', 'link by mail', 'code by mail') and split_part(who, ' ', 1) = address

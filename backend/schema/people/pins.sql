@@ -39,8 +39,8 @@ begin
 end $$;
 
 /**
- * Who is at work here: an account, an employee, or the restaurant for its master PIN. With them come those who know the PIN with
- * which they came in, and may be the ones who are really there.
+ * The people at work here: an account, an employee, or the restaurant for its master PIN. With them come those who know the PIN
+ * with which they came in, and may be the ones who are really there.
  */
 create function private.present() returns uuid[] language sql stable set search_path = '' as $$
   select coalesce(array_agg(distinct who), '{}')
@@ -50,7 +50,7 @@ create function private.present() returns uuid[] language sql stable set search_
   where s.id = (access.claims() ->> 'session')::uuid
 $$;
 
-/** Whoever is in with the old PIN has to enter the new one, but for the person who changes it. */
+/** Devices that are in with the old PIN have to enter the new one, but for the person who changes it. */
 create function private.set_pin(restaurant uuid, employee uuid, pin text) returns void
   language plpgsql set search_path = '' as $$
 declare makers uuid[] := private.present();
@@ -87,7 +87,7 @@ end $$;
 create trigger put_pin_away before insert or update of pin on public.employees
   for each row when (new.pin is not null) execute function private.put_pin_away();
 
-/** Whoever leaves the team, or loses a role in it, is signed out on every device, and the pages there hear of it. */
+/** People who leave the team, or lose a role in it, are signed out on every device, and the pages there hear of it. */
 create function private.sign_leaver_out() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin

@@ -1,7 +1,10 @@
--- Those who want to be forgotten: an account with its restaurants, or a member's card. What the law makes a restaurant keep stays,
--- out of everybody's reach. `scripts/forget.ts` calls these functions; no page does.
+-- Deleting people who want to be forgotten: an account with its restaurants, or a member's card. What the law makes a restaurant
+-- keep stays, out of everybody's reach. `scripts/forget.ts` calls these functions; no page does.
 
-/** What stays of a deleted restaurant, without its guests and its staff: the books, and what the service has paid for its sale. */
+/**
+ * The tables kept of a deleted restaurant, without its guests and its staff: the books, and what the service has paid for its
+ * sale.
+ */
 create function private.is_kept_for_the_law(of_restaurant regclass) returns boolean language sql immutable set search_path = '' as $$
   select of_restaurant = any (array[
     'public.tickets_fiscales', 'public.series_fiscales', 'private.receipt_numbers', 'public.facturas_clientes',
@@ -11,7 +14,7 @@ create function private.is_kept_for_the_law(of_restaurant regclass) returns bool
     'public.comercial_ventas', 'public.comercial_setups', 'private.ended_sales', 'private.past_subscriptions']::regclass[])
 $$;
 
-/** What an order or a payment says of people. The rest of it is money. */
+/** The data of an order or a payment without those of people. The rest is money. */
 create function private.without_people(bag jsonb) returns jsonb language sql immutable as $$
   select bag - '{nombre,telefono,phone,email,direccion,piso,cp,direccion_lat,direccion_lng,direccion_formato,direccion_km,
     notas_reparto,notas_pedido,codigo_pedido,client_id,cliente_id,club_member_id,comensal_id,creado_por,cajero,camarero,

@@ -1,4 +1,4 @@
--- What a new restaurant still lacks before its first order reaches the kitchen.
+-- The steps that a new restaurant still lacks before its first order reaches the kitchen.
 
 create function public.primeros_pasos(p_local_id uuid) returns table (
   categorias boolean, productos boolean, sirve_mesas boolean, salones boolean, mesas boolean, impresoras boolean,

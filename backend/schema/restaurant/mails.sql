@@ -1,4 +1,4 @@
--- What restaurants write by mail, all of it in the service's name. Anybody can open one, so each mail is asked for here, and counted
+-- Mails of restaurants, all of them in the service's name. Anybody can open a restaurant, so a rate limit counts each mail here,
 -- for all processes together.
 
 /**
@@ -42,9 +42,9 @@ create function private.owners_address(place public.locales) returns text
 $$;
 
 /**
- * Whether a restaurant is one for all we know: it has taken payments, for a week at least it has been here, and its owner reads mails.
- * Whoever opens one for a letter of their own to strangers is not there yet. Until then guests read fixed texts and the restaurant's
- * name: neither its dishes nor a picture of its own.
+ * Whether a restaurant is one for all we know: it has taken payments, for a week at least it has been here, and its owner reads
+ * mails. A restaurant opened to send spam is not there yet. Until then guests read fixed texts and the restaurant's name: neither
+ * its dishes nor a picture of its own.
  */
 create function private.is_known(place public.locales) returns boolean
   language sql stable set search_path = '' as $$

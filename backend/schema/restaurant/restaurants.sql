@@ -146,8 +146,8 @@ create trigger only_pauses after update on public.locales
   for each row execute function private.only_pauses();
 
 /**
- * What only "Configuración" changes is the owner's, and of whoever holds the master PIN. Other managers reach the rest, in views
- * of their own.
+ * Settings that only "Configuración" changes are the owner's, and of whoever holds the master PIN. Other managers reach the rest,
+ * in views of their own.
  */
 create function private.keep_owners_settings() returns trigger
   language plpgsql set search_path = '' as $$
@@ -211,7 +211,7 @@ call private.feed('locales');
 
 -- ---------------------------------------------------------------- what anybody may know
 
-/** What anybody who knows the restaurant's id may read: its name and look, its hours, what it sells outside. */
+/** The public data of a restaurant, for anybody who knows its id: its name and look, its hours, what it sells outside. */
 create function public.get_public_local(p_local_id uuid) returns table (
   id uuid, nombre text, logo_url text, color_primario text, zona_horaria text, config_fiscal jsonb,
   idiomas_carta text[], bot_active boolean, waiter_call_active boolean,

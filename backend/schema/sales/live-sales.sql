@@ -1,4 +1,4 @@
--- What an owner who is not in the restaurant sees of its service, beside the figures of the sales.
+-- Live sales: the service as an owner who is not there sees it, beside the figures of the sales.
 
 /** Whether something was let off an order: a discount, a gift or a benefit of the club. */
 create function private.has_discount(items jsonb, customer jsonb) returns boolean language sql immutable as $$

@@ -1,4 +1,4 @@
--- What the restaurant has sold. Every figure and list of sales takes its rows from these views, so that they agree.
+-- Sales of the restaurant. Every figure and list of sales takes its rows from these views, so that they agree.
 
 /**
  * The orders that were sold: paid, also when they are still to be cooked or carried, for more than nothing, and no trial.
@@ -89,8 +89,8 @@ create function private.currency_of(restaurants uuid[], out simbolo text, out de
 $$;
 
 /**
- * What these restaurants have sold since a range began. `ventas` is all money taken less what was given back, and the sum of
- * what came in each way, from `efectivo` to `otros`. `comandas` counts the bills that it comes from, as `count_of_sales` does, and
+ * The sales of these restaurants since a range began. `ventas` is all money taken less what was given back, and the sum of what
+ * came in each way, from `efectivo` to `otros`. `comandas` counts the bills that it comes from, as `count_of_sales` does, and
  * `ticket_medio` is the one by the other. Times are means in minutes, null where nothing was measured. `productos` are the five
  * sold most.
  */
@@ -166,7 +166,7 @@ begin
   from private.currency_of(array(select local_id from here)) currency, money, counts, service;
 end $$;
 
-/** What was ordered in each hour of the day by the restaurants' clocks, of all that was sold since a range began. */
+/** Sales by the hour of the order, by the restaurants' clocks, of all that was sold since a range began. */
 create function public.ventas_por_hora(p_locales uuid[], p_rango text) returns table (hora integer, importe numeric)
   language plpgsql stable security definer set search_path = '' as $$
 #variable_conflict use_column

@@ -2,9 +2,9 @@
 -- written.
 
 /**
- * What happened to the money, one row each time: it came in ("venta"), it was given back ("devolucion", below zero), or the
- * order was cancelled unpaid ("cancelada", with what it would have brought). The sale of a gift card is a row too, though
- * the figures count the card when it pays.
+ * Movements of money, one row each: it came in ("venta"), it was given back ("devolucion", below zero), or the order was
+ * cancelled unpaid ("cancelada", with what it would have brought). The sale of a gift card is a row too, though the figures count
+ * the card when it pays.
  */
 create view private.sales_events as
   select local_id, movido_el, importe, metodo_pago, comanda_id, pago_id, coalesce(pago_id, comanda_id) as id, false as cancelada
@@ -203,7 +203,7 @@ begin
   if (sigue > span.since) is not true then sigue := null; end if;
 end $$;
 
-/** What a till has counted from its opening to its closing: the tickets of the whole restaurant. */
+/** The sales that a till has counted from its opening to its closing: the tickets of the whole restaurant. */
 create function public.ventas_de_cierre(p_cierre_id uuid, p_antes_de timestamptz default null, p_id uuid default null)
   returns jsonb language plpgsql stable security definer set search_path = '' as $$
 declare closing public.cierre_caja;
@@ -277,8 +277,8 @@ begin
 end $$;
 
 /**
- * What the closings of each day or month (`p_por`: "day", "month") have counted. Each counts the whole restaurant since its
- * till was opened: of two tills that were open together, the later one adds only what the other had not counted.
+ * The sales in the closings of each day or month (`p_por`: "day", "month"). Each counts the whole restaurant since its till was
+ * opened: of two tills that were open together, the later one adds only what the other had not counted.
  */
 create function public.ventas_cerradas(p_locales uuid[], p_desde date, p_hasta date, p_por text)
   returns table (dia date, importe numeric) language plpgsql stable security definer set search_path = '' as $$

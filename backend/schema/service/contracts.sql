@@ -41,7 +41,7 @@ create function private.as_markup(words text) returns text language sql immutabl
   select replace(replace(replace(replace(words, '&', '&amp;'), '<', '&lt;'), '>', '&gt;'), '"', '&quot;')
 $$;
 
-/** What a rep would sign today. */
+/** The contract that a rep would sign today. */
 create function private.contract_text(rep uuid) returns text language sql stable set search_path = '' as $$
   select replace(replace(replace(t.content,
     '{{nombre}}', private.as_markup(c.nombre)),
@@ -66,7 +66,7 @@ end $$;
 
 -- ---------------------------------------------------------------- the rep
 
-/** One on leave may still sign, to be paid for what was earned before. */
+/** A rep on leave may still sign, to be paid for what was earned before. */
 create function public.comercial_get_my_contrato() returns public.comercial_contratos
   language plpgsql stable security definer set search_path = '' as $$
 begin

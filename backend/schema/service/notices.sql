@@ -1,4 +1,4 @@
--- What operators tell the restaurants: their staff see it until one of them has said that it was read.
+-- Notices of operators to the restaurants: their staff see them until one of them has said that they were read.
 
 create table public.notificaciones (
   id uuid primary key default gen_random_uuid(),
@@ -44,7 +44,7 @@ begin
 end $$;
 grant execute on function public.superadmin_send_notification, public.superadmin_get_notifications to zantivo_account;
 
-/** What the restaurant has not read yet, the oldest first. What was sent before it existed is not for it. */
+/** Notices that the restaurant has not read yet, the oldest first. Those sent before it existed are not for it. */
 create function public.get_unread_notifications(p_local_id uuid) returns table (
   id uuid, titulo text, mensaje text, creado_el timestamptz)
   language plpgsql stable security definer set search_path = '' as $$

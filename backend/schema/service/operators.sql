@@ -34,7 +34,7 @@ create function public.check_superadmin() returns table (id uuid, email text, no
 $$;
 grant execute on function public.check_superadmin to zantivo_anon, zantivo_account, zantivo_staff;
 
-/** Those that the settings name, as the service starts. Whoever they no longer name is no operator from then on. */
+/** Keeps the operators that the settings name, as the service starts. Those no longer named are none from then on. */
 create function private.keep_operators(addresses text[]) returns void language sql set search_path = '' as $$
   delete from public.superadmins where de_ajustes and email <> all (addresses);
   insert into public.superadmins (email, de_ajustes) select unnest(addresses), true on conflict do nothing

@@ -116,7 +116,7 @@ begin
   return deal;
 end $$;
 
-/** Answers the name of the stage in which the deal is now, or why it cannot be there. */
+/** Moves a deal. Answers the name of its stage now, or why it cannot be there. */
 create function public.crm_move_deal(p_deal_id uuid, p_new_stage_id uuid) returns jsonb
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -142,7 +142,7 @@ begin
   return jsonb_build_object('new_stage', now_in.nombre);
 end $$;
 
-/** What somebody has done about it. Where it goes is told by its moves alone. */
+/** Notes work on a deal. Where the deal goes is told by its moves alone. */
 create function public.crm_add_deal_event(p_deal_id uuid, p_tipo text, p_titulo text, p_detalle text default null,
   p_payload jsonb default '{}', p_id uuid default gen_random_uuid()) returns void language plpgsql security definer set search_path = '' as $$
 begin

@@ -1,4 +1,4 @@
--- What the service itself costs.
+-- The price list of the service itself.
 
 create table public.planes (
   nombre text primary key,

@@ -1,4 +1,4 @@
--- What the sales reps have sold, and what comes with it.
+-- Sales of the sales reps, and what comes with them.
 
 create table public.comercial_ventas (
   id uuid primary key default gen_random_uuid(),
@@ -86,7 +86,7 @@ create view private.all_sales as
     fecha_venta, es_renovacion, ended_at
   from private.ended_sales;
 
-/** Those that have brought a new restaurant: in one month, and maybe in a later one for a whole year. */
+/** Sales that have brought a new restaurant: in one month, and maybe in a later one for a whole year. */
 create view private.sales_made as
   select comercial_id, local_id, fecha_venta, private.month_of(fecha_venta) as mes, bonus_euros - bonus_anual as bonus, bonus_anual,
     private.month_of(coalesce(anual_desde, fecha_venta)) as mes_anual

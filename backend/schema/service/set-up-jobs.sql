@@ -22,7 +22,7 @@ alter table public.comercial_setups enable row level security;
 
 -- ---------------------------------------------------------------- the operators
 
-/** Those that wait for an answer come first. */
+/** Set-ups that wait for an answer come first. */
 create function public.superadmin_get_setups() returns table (
   id uuid, comercial_id uuid, comercial_nombre text, local_id uuid, local_nombre text, estado text, fecha_asignado timestamptz,
   fecha_completado timestamptz, precio_cobrado numeric, pago_comercial numeric, notas text)
@@ -80,7 +80,7 @@ end $$;
 
 -- ---------------------------------------------------------------- the rep
 
-/** What is still to do comes first. Of a refused one the notes say why. */
+/** Set-ups still to do come first. Of a refused one the notes say why. */
 create function public.comercial_get_setups(p_comercial_id uuid) returns table (
   id uuid, estado text, fecha_asignado timestamptz, local_nombre text, notas text, pago_comercial numeric)
   language plpgsql stable security definer set search_path = '' as $$

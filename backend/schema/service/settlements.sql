@@ -1,4 +1,4 @@
--- What each sales rep is paid for a month.
+-- Settlements: the pay of each sales rep for a month.
 
 create table public.comercial_liquidaciones (
   id uuid primary key default gen_random_uuid(),
@@ -25,8 +25,8 @@ create policy "operators see them" on public.comercial_liquidaciones for select 
   using ((select access.operates()));
 
 /**
- * What adds to a month and what settles it come one after the other; what happens bears the time at which it had its turn. So nothing
- * falls into a month that has just been settled without it.
+ * A lock puts what adds to a month and what settles it one after the other; each bears the time of its turn. So nothing falls
+ * into a month that has just been settled without it.
  */
 create function private.turn_at_the_books() returns timestamptz language plpgsql set search_path = '' as $$
 begin
@@ -67,7 +67,7 @@ create function private.prize_in(rep public.comerciales, month text) returns num
         where comercial_id = rep.id and left(mes, 4) = left(month, 4) and mes <> month and premio > 0 and estado <> 'en_curso')), 0)
 $$;
 
-/** What everybody has earned in a month who worked in it, or to whom something of it is due. */
+/** The pay of everybody who worked in a month, or to whom something of it is due. */
 create function private.earned_in(month text) returns table (
   comercial_id uuid, nivel text, ventas_mes integer, bonus numeric, bonus_anual numeric, recurrente numeric, setups numeric, premio numeric)
   language sql stable set search_path = '' as $$
@@ -121,7 +121,7 @@ begin
     where l.mes = p_mes order by c.nombre, c.id;
 end $$;
 
-/** Whoever pays second hears of it, for the money itself goes by the bank. */
+/** The operator who pays second hears of it, for the money itself goes by the bank. */
 create function public.superadmin_mark_liquidacion_paid(p_liquidacion_id uuid) returns void
   language plpgsql security definer set search_path = '' as $$
 declare settlement public.comercial_liquidaciones;

@@ -285,7 +285,7 @@ begin
   perform private.answer_support(p_chat_id, p_id, p_contenido, p_foto);
 end $$;
 
-/** What a person of the service writes. */
+/** Stores an answer by a person of the service. */
 create function private.answer_support(chat uuid, message uuid, words text, photo text default null) returns void
   language plpgsql set search_path = '' as $$
 begin

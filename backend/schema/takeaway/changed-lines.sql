@@ -1,10 +1,10 @@
--- What becomes of the dishes when an order that is picked up or delivered is changed. A page says what the customer wants by
--- now: what the kitchen has of it goes on as it stands, what is new is cooked, and what is gone stays as cancelled, so that
--- everybody hears of it.
+-- Changes of an order that is picked up or delivered, and what becomes of its dishes. A page says what the customer wants by now:
+-- what the kitchen has of it goes on as it stands, what is new is cooked, and what is gone stays as cancelled, so that everybody
+-- hears of it.
 
 /**
- * What the customer has ordered with a line, whatever the kitchen has done about it. In a set menu the menu's price counts: its
- * dishes pass it on to each other.
+ * The customer's wish in a line, whatever the kitchen has done about it. In a set menu the menu's price counts: its dishes pass
+ * it on to each other.
  */
 create function private.as_ordered(line jsonb) returns jsonb language sql immutable set search_path = '' as $$
   select jsonb_build_array(line -> 'nombre',
@@ -28,7 +28,7 @@ create function private.ordered_in(lines jsonb) returns table (place bigint, lin
   where not private.is_cancelled(line)
 $$;
 
-/** What these lines have that the others have not, in units. */
+/** The units that these lines have beyond the others. */
 create function private.beyond(lines jsonb, others jsonb) returns table (place bigint, line jsonb, units numeric)
   language sql immutable set search_path = '' as $$
   select place, line, least(private.units_of(line), up_to - coalesce(there, 0))
@@ -67,7 +67,7 @@ create function private.without_unwanted(earlier jsonb, wanted jsonb) returns js
       select gone < private.units_of(line), private.cancelled(line) || jsonb_build_object('cantidad', gone) where gone > 0) parts
 $$;
 
-/** What was ready before more was ordered is done: no step brings it back to the kitchen. */
+/** Dishes that were ready before more was ordered are done: no step brings them back to the kitchen. */
 create function private.done_for_good(lines jsonb) returns jsonb language sql immutable set search_path = '' as $$
   select coalesce(jsonb_agg(case when private.is_done(line) and not private.is_cancelled(line)
     then line - 'antes_de_listo' || '{"estado_item": "entregado"}' else line end order by place), '[]')

@@ -11,7 +11,7 @@ comment on table private.saved_orders is
   'What was answered to whoever entered or changed an order: sent again, it is no second one.';
 create index on private.saved_orders (comanda_id);
 
-/** What of an order's data is written by whoever enters it. */
+/** The keys of an order's data that are written by whoever enters it. */
 create function private.entered_keys() returns text[] language sql immutable as $$
   select '{nombre,telefono,email,codigo_pedido,client_id,metodo_pago,hora_recogida,club_member_id,canal_reparto,
     canal_nombre,tipo_cobro,comision_pct,comision_importe,neto_restaurante,notas_pedido,descuento_pct,propina,direccion,
@@ -50,7 +50,7 @@ begin
   return channel;
 end $$;
 
-/** What an order's data say of its channel and of the change that the rider takes along, as it costs now. */
+/** The order's data with its channel's fee and the change that the rider takes along, as it costs now. */
 create function private.with_amounts(placed public.comandas, stored public.comandas) returns jsonb
   language plpgsql stable set search_path = '' as $$
 declare
@@ -91,7 +91,7 @@ begin
     else 'en_cocina' end;
 end $$;
 
-/** What a page sends of the customer, with what later steps have added. */
+/** The customer's data as a page sends them, with what later steps have added. */
 create function private.customer_as_wanted(entered jsonb, stored public.comandas) returns jsonb
   language plpgsql stable set search_path = '' as $$
 declare is_web constant boolean := coalesce(stored.datos_cliente ->> 'canal_reparto' = 'web', false);

@@ -1,12 +1,12 @@
 -- Charging what is picked up or delivered, and giving the money back. A payment given back counts in the till that is open
 -- then: what was closed before stays as it was counted.
 
-/** What has been taken for an order and not given back. */
+/** The money taken for an order and not given back. */
 create function private.taken_for(order_id uuid) returns numeric language sql stable set search_path = '' as $$
   select coalesce(sum(importe), 0) from public.pagos where comanda_id = order_id and estado = 'confirmado'
 $$;
 
-/** What is still to be collected for an order. A paid one may have been changed since. */
+/** The money still to be collected for an order. A paid one may have been changed since. */
 create function private.owed_for(placed public.comandas) returns numeric language sql stable set search_path = '' as $$
   select case when placed.pagado then private.extra(placed, 'por_cobrar')
     else placed.total - private.taken_for(placed.id) end
@@ -196,7 +196,7 @@ begin
   return rest;
 end $$;
 
-/** What has been given back for an order since then, and in which way: nobody hands out cash for what a card has paid. */
+/** Refunds for an order since then, by way of paying: nobody hands out cash for what a card has paid. */
 create function private.given_back(order_id uuid, since timestamptz) returns jsonb
   language sql stable set search_path = '' as $$
   select jsonb_build_object('devuelto', coalesce(jsonb_agg(jsonb_build_object('metodo', method, 'importe', amount) order by method), '[]'))
@@ -236,7 +236,7 @@ begin
   return placed;
 end $$;
 
-/** What is still to be collected for an order that was just changed; below 0, what has gone back. */
+/** The money still to be collected for an order that was just changed; below 0, what has gone back. */
 create function private.difference_of(placed public.comandas) returns numeric language sql immutable set search_path = '' as $$
   select private.extra(placed, 'por_cobrar') - coalesce(sum(private.number_in(back, 'importe')), 0)
   from jsonb_array_elements(placed.datos_cliente -> 'devuelto') back

@@ -132,7 +132,7 @@ begin
   return private.free_delivery(placed);
 end $$;
 
-/** Whoever leaves the riders leaves the deliveries that he has not collected. The till knows what he has on the road. */
+/** A rider who leaves the team leaves the deliveries not collected yet. The till knows what is on the road. */
 create function private.free_deliveries_of_leaver() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin

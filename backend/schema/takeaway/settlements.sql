@@ -1,4 +1,4 @@
--- What delivery platforms owe: they take the customers' money and pay the restaurant later, less their commission.
+-- Debts of delivery platforms: they take the customers' money and pay the restaurant later, less their commission.
 
 create table public.liquidaciones_plataforma (
   id uuid primary key default gen_random_uuid(),

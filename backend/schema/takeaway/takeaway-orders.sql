@@ -35,7 +35,7 @@ create table private.orders_for_later (
 create index on private.orders_for_later (due_at);
 comment on table private.orders_for_later is 'Orders that go to the kitchen by themselves, and when.';
 
-/** What was taken back from the kitchen after its time is sent by hand. */
+/** An order taken back from the kitchen after its time is sent by hand. */
 create function private.note_order_for_later() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare due timestamptz := private.kitchen_time(new);

@@ -164,8 +164,8 @@ create function private.restaurants_with_unmade_orders() returns setof uuid lang
 $$;
 
 /**
- * What guests have typed for an order that was never made is nobody's any more after a day. What became of its money stays.
- * True while there may be more.
+ * Guests' data in an order that was never made are deleted after a day. What became of its money stays. True while there may be
+ * more.
  */
 create function private.forget_unmade_orders(restaurant uuid) returns boolean language plpgsql set search_path = '' as $$
 begin

@@ -76,9 +76,9 @@ create function private.counts_web_from(till public.apertura_caja) returns times
 $$;
 
 /**
- * What a till has taken since its opening. Its sales cover the whole restaurant, whichever till or handset took a payment; the
- * cash is what lies in its own drawer. What was given back of earlier payments is taken off: the tills that took them are
- * closed. A gift card counts as a sale when it pays; what came in for those sold stands apart, as tips do.
+ * The takings of a till since its opening. Its sales cover the whole restaurant, whichever till or handset took a payment; the
+ * cash is what lies in its own drawer. What was given back of earlier payments is taken off: the tills that took them are closed.
+ * A gift card counts as a sale when it pays; what came in for those sold stands apart, as tips do.
  */
 create function private.takings(till public.apertura_caja) returns jsonb
   language plpgsql stable set search_path = '' as $$
@@ -191,7 +191,7 @@ end $$;
 
 -- ---------------------------------------------------------------- what the pages call
 
-/** What an open till has taken, what is still unpaid, and what is ordered for later. Locks nothing. */
+/** An open till's takings, what is still unpaid, and what is ordered for later. Locks nothing. */
 create function public.rpc_resumen_caja(p_apertura_id uuid) returns jsonb
   language plpgsql stable security definer set search_path = '' as $$
 declare till public.apertura_caja;

@@ -136,7 +136,7 @@ create policy "cashiers see the withdrawals" on public.retiradas_caja
 create policy "cashiers withdraw cash" on public.retiradas_caja for insert to zantivo_account, zantivo_staff
   with check (local_id in (select access.restaurants_as('Cajero')));
 
-/** What is taken out after the count would be missing in no closing. */
+/** Withdrawals after the count would be missing in every closing. */
 create function private.must_be_open() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   perform from public.apertura_caja where id = new.apertura_id and activa for key share;

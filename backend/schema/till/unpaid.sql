@@ -1,4 +1,4 @@
--- What nobody has paid. Each till closes its own drawer; only the last one waits for the tables, and cancels what is left.
+-- Unpaid tables and orders. Each till closes its own drawer; only the last one waits for the tables, and cancels what is left.
 
 /** Whether another till is open, which goes on serving. */
 create function private.has_colleague(till public.apertura_caja) returns boolean language sql stable set search_path = '' as $$
@@ -22,8 +22,8 @@ create function private.is_with_rider(placed public.comandas) returns boolean
 $$;
 
 /**
- * What keeps the last till open: busy tables, and orders since the service began that nobody has paid. Not a table where
- * somebody has only scanned the code, or has paid and waits for a dish; nor what is ordered for tomorrow, which is paid
+ * Unpaid work that keeps the last till open: busy tables, and orders since the service began that nobody has paid. Not a table
+ * where somebody has only scanned the code, or has paid and waits for a dish; nor what is ordered for tomorrow, which is paid
  * tomorrow; nor what a platform collects.
  */
 create function private.still_unpaid(till public.apertura_caja) returns jsonb
@@ -62,7 +62,7 @@ create function private.owes_nothing(till public.apertura_caja) returns boolean
   select unpaid -> 'mesas' = '[]' and unpaid -> 'pedidos' = '[]' from private.still_unpaid(till) unpaid
 $$;
 
-/** What the kitchen still gets by itself before the next morning, when the last till has closed. */
+/** Later orders that the kitchen still gets by itself before the next morning, when the last till has closed. */
 create function private.still_to_cook(till public.apertura_caja) returns jsonb
   language sql stable set search_path = '' as $$
   select coalesce(jsonb_agg(jsonb_build_object('id', o.id, 'tipo', tipo, 'nombre', datos_cliente ->> 'nombre',
