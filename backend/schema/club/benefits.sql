@@ -60,15 +60,16 @@ end $$;
 
 /** Benefits that lie on a line of an order and have left it, with the line or with all of the order. */
 create function private.benefits_gone_from(placed public.comandas) returns uuid[]
-  language sql stable set search_path = '' as $$
-  select array(
+  language plpgsql stable set search_path = '' as $$
+begin
+  return array(
     select id from private.benefit_uses used where comanda_id = placed.id and returned_at is null
       and (placed.estado = 'cancelada' or kind in ('cashback', 'prize', 'free_menu', 'dish') and not exists (
         select from jsonb_array_elements(placed.items) line
         where not private.is_cancelled(line) and used.id::text in (line -> 'club_meta' ->> 'clave', line ->> 'canje')))
     union all
-    select id from private.unused_discounts(placed.sesion_id) id)
-$$;
+    select id from private.unused_discounts(placed.sesion_id) id);
+end $$;
 
 -- ---------------------------------------------------------------- gifts for a dish
 

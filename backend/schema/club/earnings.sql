@@ -66,7 +66,7 @@ end $$;
 
 /** The money handed in with a payment. Orders taken along are charged with their tip. */
 create function private.handed_in(payment public.pagos) returns numeric
-  language sql immutable set search_path = '' as $$
+  language sql immutable as $$
   select payment.importe + case when payment.tipo_pago in ('takeaway', 'domicilio') then 0
     else coalesce(private.number_in(payment.datos_cliente, 'propina'), 0) end
 $$;

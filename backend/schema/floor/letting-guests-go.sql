@@ -64,10 +64,11 @@ begin
 end $$;
 
 /** Its guests have paid on their own phones, and have ordered nothing since. */
-create function private.has_paid(at_table public.mesas) returns boolean language sql stable set search_path = '' as $$
-  select exists (select from public.mesa_sesiones where id = at_table.sesion_actual_id and pagada_el is not null)
-    and not exists (select from private.unpaid_orders where mesa_id = at_table.id and private.owed_of(items) <> '[]')
-$$;
+create function private.has_paid(at_table public.mesas) returns boolean language plpgsql stable set search_path = '' as $$
+begin
+  return exists (select from public.mesa_sesiones where id = at_table.sesion_actual_id and pagada_el is not null)
+    and not exists (select from private.unpaid_orders where mesa_id = at_table.id and private.owed_of(items) <> '[]');
+end $$;
 
 /** Guests may go with all that was to come, or an hour after paying. */
 create function private.may_go(at_table public.mesas) returns boolean language sql stable set search_path = '' as $$

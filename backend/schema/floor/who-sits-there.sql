@@ -3,11 +3,12 @@
 
 /** Guests have scanned the code and given a name, and that is all: none of the staff has seated them, and they have no order. */
 create function private.is_only_scanned(at_table public.mesas) returns boolean
-  language sql stable set search_path = '' as $$
-  select at_table.estado = 'ocupada' and at_table.pax is null
+  language plpgsql stable set search_path = '' as $$
+begin
+  return at_table.estado = 'ocupada' and at_table.pax is null
     and exists (select from public.comensales where sesion_id = at_table.sesion_actual_id)
-    and not exists (select from public.comandas where sesion_id = at_table.sesion_actual_id and estado <> 'cancelada')
-$$;
+    and not exists (select from public.comandas where sesion_id = at_table.sesion_actual_id and estado <> 'cancelada');
+end $$;
 
 /** Guests who only looked at the menu leave without a word: for half an hour none of their phones was heard of. */
 create function private.is_forgotten(at_table public.mesas) returns boolean
@@ -28,8 +29,9 @@ $$;
  * put the phones away. Null when nobody can tell: dishes lie in their cart, or one of them is a member of the club.
  */
 create function private.have_left(at_table public.mesas) returns boolean
-  language sql stable set search_path = '' as $$
-  select case
+  language plpgsql stable set search_path = '' as $$
+begin
+  return case
     when private.has_paid(at_table) then true
     when at_table.pax is not null
       or exists (select from public.comensales c where sesion_id = at_table.sesion_actual_id and private.is_there(c)) then false
@@ -37,8 +39,8 @@ create function private.have_left(at_table public.mesas) returns boolean
     when exists (select from public.carrito_compartido where sesion_id = at_table.sesion_actual_id)
       or exists (select from public.comensales where sesion_id = at_table.sesion_actual_id and cliente_id is not null) then null
     else private.is_only_scanned(at_table)
-  end
-$$;
+  end;
+end $$;
 
 /**
  * The party before has left: its names, cart, member, discount and call end with them. Where the staff have taken an order since,
@@ -61,15 +63,16 @@ end $$;
  * nobody can tell, it is as the guests say.
  */
 create function private.are_new_guests(at_table public.mesas, phone text, acting_for uuid, they_say_so boolean) returns boolean
-  language sql stable set search_path = '' as $$
-  select case
+  language plpgsql stable set search_path = '' as $$
+begin
+  return case
     when exists (select from public.comensales where sesion_id = at_table.sesion_actual_id and device_id = phone) then false
     -- whoever has paid and waits for a dish may order another one
     when acting_for = at_table.sesion_actual_id
       then private.has_paid(at_table) and private.still_to_come(acting_for) = '[]'
     else coalesce(private.have_left(at_table), they_say_so)
-  end
-$$;
+  end;
+end $$;
 
 /** Locks the table and gives the seating of whoever comes. A free table is opened, and so is one that those before have left. */
 create function private.seat(

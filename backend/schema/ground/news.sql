@@ -41,7 +41,9 @@ end $$;
  * answer when nothing has changed: then the marks go on to hold.
  */
 create function public.rpc_novedades(p_local_id uuid, p_marcas text[] default '{}') returns jsonb
-  language plpgsql stable security definer set search_path = '' as $$
+  language plpgsql stable security definer set search_path = '' set plan_cache_mode = force_generic_plan
+  -- a plan that was made while hardly anything had changed would go on reading all changes
+  set enable_seqscan = off as $$
 declare
   reader text;
   told text[];

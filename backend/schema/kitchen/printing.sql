@@ -14,10 +14,11 @@ $$;
 
 /** `printsForKitchen` of the pages: in how many places tickets for the kitchen can come out. Some kitchens read their screens. */
 create function private.kitchen_printers(restaurant uuid) returns integer
-  language sql stable set search_path = '' as $$
-  select (select private.general_printers(config_impresoras) from public.locales where id = restaurant)
-    + (select count(*)::integer from public.kds_stations s where local_id = restaurant and private.has_printer(s))
-$$;
+  language plpgsql stable set search_path = '' as $$
+begin
+  return (select private.general_printers(config_impresoras) from public.locales where id = restaurant)
+    + (select count(*)::integer from public.kds_stations s where local_id = restaurant and private.has_printer(s));
+end $$;
 
 -- ---------------------------------------------------------------- what is owed
 
@@ -26,8 +27,9 @@ $$;
  * taken along and planned for later waits for its hour, and what was left over at the last closing is nobody's work any more.
  */
 create function private.owed_on_paper(placed public.comandas) returns integer
-  language sql immutable set search_path = '' as $$
-  select case when placed.kds_archivada or placed.tipo <> 'Mesa' and placed.estado in ('abierta', 'pendiente_pago') then 0 else
+  language plpgsql immutable set search_path = '' as $$
+begin
+  return case when placed.kds_archivada or placed.tipo <> 'Mesa' and placed.estado in ('abierta', 'pendiente_pago') then 0 else
     jsonb_array_length(jsonb_path_query_array(placed.items, '$[*] ? (
       !(@.es_descuento == true || @.es_club_discount == true || @.nombre == "Para más tarde")
       && (@.estado_item == "cancelado" && (@.papel.dice != "cancelado"
@@ -35,8 +37,8 @@ create function private.owed_on_paper(placed public.comandas) returns integer
         || (!exists(@.estado_item) || @.estado_item == "en_cocina" || @.estado_item == "en_espera")
           && (!exists(@.papel) || @.papel.dice == "cancelado" || $mesa != null && !(@.papel.mesa == $mesa)
             || @.papel.dice == "en_espera" && !(@.estado_item == "en_espera"))))',
-      jsonb_build_object('mesa', placed.mesa_id))) end
-$$;
+      jsonb_build_object('mesa', placed.mesa_id))) end;
+end $$;
 
 /** Its lines for a kitchen that knows of all of them. */
 create function private.told_to_kitchen(placed public.comandas) returns jsonb

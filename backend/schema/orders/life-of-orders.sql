@@ -122,19 +122,21 @@ begin
 end $$;
 
 /** Dishes that come to an order that has been sent are numbered. 0 when none has. A device may have sent any number. */
-create function private.last_added(lines jsonb) returns integer language sql immutable as $$
-  select case when lines @? '$[*].anadido' then (
+create function private.last_added(lines jsonb) returns integer language plpgsql immutable as $$
+begin
+  return case when lines @? '$[*].anadido' then (
     select coalesce(max(greatest(0, least(1000000, added::text::numeric)))::integer, 0)
-    from jsonb_path_query(lines, '$[*].anadido ? (@.type() == "number")') added) else 0 end
-$$;
+    from jsonb_path_query(lines, '$[*].anadido ? (@.type() == "number")') added) else 0 end;
+end $$;
 
 /** The kitchen has got another dish: one that was held, or that came to the order. */
-create function private.has_started(before jsonb, now jsonb) returns boolean language sql immutable set search_path = '' as $$
-  select private.last_added(now) > private.last_added(before) or before @? '$[*] ? (@.estado_item == "en_espera")' and exists (
+create function private.has_started(before jsonb, now jsonb) returns boolean language plpgsql immutable set search_path = '' as $$
+begin
+  return private.last_added(now) > private.last_added(before) or before @? '$[*] ? (@.estado_item == "en_espera")' and exists (
     select from jsonb_array_elements(before) with ordinality held (line, place)
       join jsonb_array_elements(now) with ordinality started (line, place) using (place)
-    where held.line ->> 'estado_item' = 'en_espera' and started.line ->> 'estado_item' = 'en_cocina')
-$$;
+    where held.line ->> 'estado_item' = 'en_espera' and started.line ->> 'estado_item' = 'en_cocina');
+end $$;
 
 create function private.is_cooking(lines jsonb) returns boolean language sql immutable as $$
   select lines @? '$[*] ? (!(@.es_menu == true && exists(@.sub_items[*]))

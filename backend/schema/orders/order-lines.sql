@@ -2,13 +2,13 @@
 
 /** A number out of a settings object, or null when it holds none. */
 create function private.number_in(settings jsonb, key text) returns numeric
-  language sql immutable set search_path = '' as $$
+  language sql immutable as $$
   select jsonb_path_query_first(settings -> key, '$.double()', silent => true)::numeric
 $$;
 
 /** The decimals of a restaurant's currency, out of its `config_fiscal`. None has more than four. */
 create function private.decimals(settings jsonb) returns integer
-  language sql immutable set search_path = '' as $$
+  language sql immutable as $$
   select greatest(0, least(4, coalesce(private.number_in(settings, 'moneda_decimales'), 2)))::integer
 $$;
 
@@ -38,7 +38,7 @@ $$;
 
 /** An amount rounded to the decimals of the restaurant's currency. */
 create function private.money(restaurant public.locales, amount numeric) returns numeric
-  language sql immutable set search_path = '' as $$
+  language sql immutable as $$
   select round(amount, private.decimals(restaurant.config_fiscal))
 $$;
 

@@ -239,10 +239,11 @@ create function private.unused_discounts(of_guests uuid) returns setof uuid lang
 $$;
 
 /** Somebody pays less for what lies on the table: from here on the code is good again only with that payment. */
-create function private.spend_discount(of_guests uuid) returns void language sql set search_path = '' as $$
+create function private.spend_discount(of_guests uuid) returns void language plpgsql set search_path = '' as $$
+begin
   update private.benefit_uses u set is_spent = true where seating = of_guests and kind = 'discount' and not is_spent
-    and exists (select from public.mesas where sesion_actual_id = of_guests and tipo_descuento = u.id::text)
-$$;
+    and exists (select from public.mesas where sesion_actual_id = of_guests and tipo_descuento = u.id::text);
+end $$;
 
 /**
  * A payment was given back. Once nobody has paid less for a discount any more its code is good again; while it still lies on the

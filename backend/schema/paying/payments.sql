@@ -13,19 +13,20 @@ $$;
  * Of which kind a way of paying is: "cash", "card", "phone", "gift card", "platform", "web" or "other". Pages judge it alike, in
  * `domain/ways-of-paying.ts`, which says more.
  */
-create function private.way_of_paying(method text) returns text language sql immutable set search_path = '' as $$
-  select case
-    when name = 'tarjeta regalo' then 'gift card'
-    when name = 'plataforma' then 'platform'
-    when name in ('tarjeta (qr)', 'tarjeta (web)') then 'web'
-    when words && '{regalo,vale}' then 'other'
-    when words && '{efectivo,metalico}' then 'cash'
-    when words && '{tarjeta,tarjetas,card,tpv,datafono,mypos,stripe,nfc,visa,mastercard}' then 'card'
-    when words && '{bizum,movil}' then 'phone'
-    else 'other' end
-  from (select private.folded(trim(method)) as name) given,
-    lateral (select regexp_split_to_array(name, '[^a-z]+') as words) said
-$$;
+create function private.way_of_paying(method text) returns text language plpgsql immutable set search_path = '' as $$
+begin
+  return (select case
+      when name = 'tarjeta regalo' then 'gift card'
+      when name = 'plataforma' then 'platform'
+      when name in ('tarjeta (qr)', 'tarjeta (web)') then 'web'
+      when words && '{regalo,vale}' then 'other'
+      when words && '{efectivo,metalico}' then 'cash'
+      when words && '{tarjeta,tarjetas,card,tpv,datafono,mypos,stripe,nfc,visa,mastercard}' then 'card'
+      when words && '{bizum,movil}' then 'phone'
+      else 'other' end
+    from (select private.folded(trim(method)) as name) given,
+      lateral (select regexp_split_to_array(name, '[^a-z]+') as words) said);
+end $$;
 
 create table public.pagos (
   id uuid primary key default gen_random_uuid(),
@@ -116,10 +117,11 @@ begin
 end $$;
 
 /** A restaurant without tills is never closed. */
-create function private.is_closed(restaurant uuid) returns boolean language sql stable set search_path = '' as $$
-  select exists (select from public.apertura_caja where local_id = restaurant)
-    and not exists (select from public.apertura_caja where local_id = restaurant and activa)
-$$;
+create function private.is_closed(restaurant uuid) returns boolean language plpgsql stable set search_path = '' as $$
+begin
+  return exists (select from public.apertura_caja where local_id = restaurant)
+    and not exists (select from public.apertura_caja where local_id = restaurant and activa);
+end $$;
 
 /** Money that is taken or given back while every till is closed would be in no closing. */
 create function private.must_have_open_till(restaurant uuid) returns void language plpgsql set search_path = '' as $$

@@ -23,10 +23,11 @@ begin
 end $$;
 
 /** The sum that these guests have paid in parts, and that comes off their unpaid orders. */
-create function private.parts_paid(seating uuid) returns numeric language sql stable set search_path = '' as $$
-  select coalesce(sum(importe), 0) from public.pagos
-  where mesa_sesion_id = seating and tipo_pago = 'parcial_por_partes' and estado = 'confirmado' and comanda_id is null
-$$;
+create function private.parts_paid(seating uuid) returns numeric language plpgsql stable set search_path = '' as $$
+begin
+  return (select coalesce(sum(importe), 0) from public.pagos
+    where mesa_sesion_id = seating and tipo_pago = 'parcial_por_partes' and estado = 'confirmado' and comanda_id is null);
+end $$;
 
 -- Every map of the tables shows what is still due, and hears of it with the table.
 create function private.tell_parts_paid() returns trigger language plpgsql set search_path = '' as $$
