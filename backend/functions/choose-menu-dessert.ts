@@ -19,7 +19,7 @@ export default httpFunction('choose-menu-dessert', async (asked, caller, { db })
   const { device_id: device, order_id: orderId, line_id: lineId, dish } = asked
   await forDiner(db, caller, async query => {
     const order = await orderOf(query, device, orderId)
-    // it had arrived, only our answer had not; a waiter may have noted another one
+    // idempotent: it had arrived, our answer had not; a waiter may have noted another one
     const chosen = order?.items.find(line => isChosenFor(line, lineId))
     if (chosen?.id?.includes(dish.dish) && (!dish.product || chosen.producto_id === dish.product)) return
     const place = order?.items.findIndex(line => line.id === lineId && isWaitingDessert(line)) ?? -1
@@ -51,8 +51,8 @@ export default httpFunction('choose-menu-dessert', async (asked, caller, { db })
 })
 
 /**
- * Of the party with which this phone sat there, also when others do by now: what was paid is still theirs. Kitchen and waiters
- * change its lines too: they wait until this is done.
+ * The order of the party with which this phone sat there, also when others do by now: what was paid is still theirs. Kitchen and
+ * waiters change its lines too: a lock has them wait.
  */
 async function orderOf(query: Query, device: string, id: string) {
   const [order] = await query<Order & { diner: string }>(

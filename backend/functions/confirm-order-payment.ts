@@ -1,6 +1,6 @@
 /**
- * How an order from the web page stands. The page asks on the way back from the card, as often as it likes: the order is made by
- * what the card provider says, never by this question.
+ * How an order from the web page stands. The page polls it on the way back from the card: the order is made by what the card
+ * provider says, never by this question.
  */
 import type { CardCheckout } from '../jobs/settling-checkouts.ts'
 import { RequestError } from '../server/errors.ts'

@@ -1,4 +1,4 @@
-/** How a diner's checkout stands. It is asked for on the way back from the card page, as often as the page likes. */
+/** How a diner's checkout stands. The phone polls it on the way back from the card page. */
 import type { Functions } from '../../domain/rows.ts'
 import type { CardCheckout } from '../jobs/settling-checkouts.ts'
 import { forDiner } from '../server/at-table.ts'

@@ -117,7 +117,7 @@ const tooMany = () =>
     'Hay demasiados pedidos seguidos. Llama al restaurante o prueba más tarde.',
   )
 
-/** Every answer of the maps service costs us something. */
+/** The rate limit: the maps service costs us something. */
 async function findPlace(id: string, visitor: string, { db, maps }: Ground) {
   const [{ may }] = await db.withAllRights(query =>
     query<{ may: boolean }>(`select private.may_try('place', $1, 60, '1 hour') as may`, [visitor]),

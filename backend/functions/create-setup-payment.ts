@@ -27,7 +27,7 @@ export default httpFunction(
     const account = payments.accountOf(settings.stripeKey, true)
     if (!account)
       throw new RequestError(409, 'no_account', 'falta el ajuste STRIPE_KEY, la cuenta en la que se cobra.')
-    // whoever is sent two links, as two operators have asked, might pay both
+    // idempotent: of two links, as two operators have asked, both might be paid
     const wanted = JSON.stringify([localId, restaurant])
     const url = await account
       .link({

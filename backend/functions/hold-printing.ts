@@ -1,4 +1,4 @@
-/** A till whose printer is slow keeps the orders that it is printing, as long as its tickets still say how they stand. */
+/** A till whose printer is slow keeps its lock on the orders that it prints, as long as its tickets still say how they stand. */
 import { isStillSo } from '../../domain/orders/paper.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { turnOf } from '../server/database/index.ts'

@@ -76,8 +76,8 @@ function read(body: Asked): Asked {
 }
 
 /**
- * Nobody fills a restaurant's book: so many bookings an hour come with one telephone, and from one place (a whole town may
- * reach us through one address of its network). In a crowd that comes from everywhere each place still has two.
+ * The rate limit of bookings: so many bookings an hour come with one telephone, and from one place (a whole town may reach us
+ * through one address of its network). In a crowd that comes from everywhere each place still has two.
  */
 async function countBooking(query: Query, { local_id, telefono_cliente }: Asked, address: string) {
   const telephone = telefono_cliente.replace(/\D/g, '') || telefono_cliente
@@ -104,7 +104,10 @@ async function countBooking(query: Query, { local_id, telefono_cliente }: Asked,
     )
 }
 
-/** Sent again it takes on what the guest has changed since, as long as the restaurant has neither answered nor given it a table. */
+/**
+ * A booking sent again takes on what the guest has changed since, as long as the restaurant has neither answered nor given it a
+ * table.
+ */
 async function store(query: Query, asked: Asked) {
   const stored = await query(
     `insert into public.reservas (id, local_id, nombre_cliente, telefono_cliente, email_cliente, fecha, hora, pax, notas)

@@ -52,7 +52,7 @@ async function launch({ campana_id, clave }: Launch, caller: Caller, { db, mail 
   }
 }
 
-/** Or all its mails would wait. */
+/** An unknown restaurant's mails would wait. */
 async function mustBeKnown(db: Database, campaign: string, { claims }: Caller) {
   const [{ refusal }] = await db.withAllRights(query =>
     query<{ refusal: string | null }>(

@@ -122,7 +122,7 @@ async function fileOf({ archivo_url }: Voucher, caller: Caller, db: Database) {
 
 let last: Promise<unknown> = Promise.resolve()
 
-/** Each holds all its documents in memory, and all quarters end on the same day. */
+/** A queue: each mail holds all its documents in memory, and all quarters end on the same day. */
 function oneAtATime<Result>(work: () => Promise<Result>) {
   const mine = last.then(work)
   last = mine.catch(() => {})

@@ -18,7 +18,7 @@ lo que dice la guÃ­a. No inventes botones, precios ni plazos. No pidas contraseÃ
 ${guide}`
 
 interface Asked {
-  /** Of a chat in which people answer. */
+  /** The number of a chat in which people answer. */
   ticket: number | null
   /** The answer of an earlier try. */
   respuesta: { id: string; contenido: string } | null
@@ -69,7 +69,7 @@ export default httpFunction('soporte-ia', async (asked, caller, { db, ai }) => {
         `select private.store_support_message($1::text::uuid, $2::text::uuid, 'ia', $3, null, $4::text::uuid)`,
         [chatId, randomUUID(), words, asked.id],
       )
-      // of a question that came twice at once the first answer counts
+      // in a race of one question sent twice the first answer counts
       const [stored] = await query<{ id: string; contenido: string }>(
         'select id::text, contenido from public.soporte_mensajes where responde_a = $1::text::uuid',
         [asked.id],

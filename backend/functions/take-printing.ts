@@ -1,4 +1,4 @@
-/** Takes orders for printing: every ticket is printed once, by whichever till takes its order first. */
+/** Locks orders for printing: every ticket is printed once, by whichever till takes its order first. */
 import { notPrinted, toPrinters } from '../../domain/orders/paper.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { turnOf } from '../server/database/index.ts'
@@ -6,8 +6,8 @@ import { httpFunction } from '../server/http-function.ts'
 import { mustWorkWith } from '../server/orders-of-staff.ts'
 
 /**
- * A till that died leaves its order to the next one after half a minute, which cannot know whether the ticket is out. What has
- * failed is tried again by itself after a while, nine times at most, and never when the ticket may be out: then a person asks.
+ * The lock of a till that died ends after half a minute; the next till cannot know whether the ticket is out. Retries follow by
+ * themselves after a while, nine times at most, and never when the ticket may be out: then a person asks.
  */
 const mayBeTaken = `case
   when device_imprimiendo = $2 then true

@@ -130,7 +130,7 @@ function triedSettings(config: Asked['config'] = {}): Partial<Stored> & { key?: 
   }
 }
 
-/** The last of it, as long as questions and answers are. A page may have put the question itself at its end. */
+/** The end of the talk, as long as questions and answers are. A page may have put the question itself at its end. */
 function talkBefore(history: Asked['history'] = [], message: string) {
   const talk = history.slice(-10).flatMap(({ role, text: said }) => {
     const isAsked = role === 'user'

@@ -45,7 +45,7 @@ export const campaignMails = (db: Database, mail: Mailer, settings: Settings): J
   },
 })
 
-/** Notes what became of it. Fails when the mail server takes none now: it is left alone for a while. */
+/** Notes what became of the mail. Fails when the mail server takes none now: a retry comes later. */
 async function send(db: Database, mail: Mailer, waiting: Waiting, site: string) {
   const failure = await mailFor(waiting, site)
     .then(written => mail.send({ ...written, replyTo: waiting.responde_a }))
@@ -56,7 +56,7 @@ async function send(db: Database, mail: Mailer, waiting: Waiting, site: string) 
       failure ? outcomes[failure] : 'enviado',
     ]),
   )
-  // its own words may hold the customer's address
+  // the mail server's own words may hold the customer's address
   if (failure === 'later')
     throw new RequestError(503, 'no_mail', 'El servidor de correo no acepta emails ahora.')
 }

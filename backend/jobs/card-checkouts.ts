@@ -36,7 +36,7 @@ export function followCheckouts(db: Database, payments: CardPayments, tellOwner:
     work: look,
   }
 
-  /** For a page that waits. What fails is asked again by the job, which tells of it: the money may have been taken. */
+  /** Looks at once for a page that waits. The job retries what fails, and tells of it: the money may have been taken. */
   const lookNow = (id: string) => look(id).catch(() => {})
 
   async function check(column: 'id' | 'session_id', value: string, isGivenUp: boolean) {
@@ -79,8 +79,8 @@ export function followCheckouts(db: Database, payments: CardPayments, tellOwner:
 }
 
 /**
- * Opens one that has been noted, and notes under which name the provider has it. `key` is the restaurant's own there, which may
- * be another one before this is settled.
+ * Opens a checkout that has been noted, and notes under which name the provider has it. `key` is the restaurant's own there,
+ * which may be another one before this is settled.
  */
 const opening =
   (db: Database, tellOwner: TellOwner) =>

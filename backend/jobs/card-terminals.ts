@@ -75,8 +75,8 @@ export function openCardDesk(db: Database, terminal: CardTerminal | null) {
     isTrial: Boolean(terminal?.page),
 
     /**
-     * Puts a payment on the terminal, once under its id, and answers what became of it; after some seconds that it is
-     * still waiting. The same call again goes on waiting.
+     * Puts a payment on the terminal and answers what became of it; after some seconds that it is still waiting. Idempotent by
+     * its id: the same call again goes on waiting.
      */
     async charge(id: string, payment: object, shop: Omit<CardOrder, 'reference' | 'amount'>) {
       if (!terminal) throw new RequestError(400, 'no_terminal', 'Este servicio no tiene datáfono.')

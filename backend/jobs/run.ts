@@ -1,6 +1,6 @@
 /**
- * Runs all scheduled jobs. Each looks from time to time what is due, mostly in which restaurants,
- * and does them one by one: what fails is noted, set aside and retried later, and the others go on.
+ * Runs all scheduled jobs. Each looks from time to time what is due, mostly in which restaurants, and does them one by one: what
+ * fails is noted, set aside and retried with backoff, and the others go on.
  */
 import { setMaxListeners } from 'node:events'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -10,7 +10,7 @@ import { asTold } from '../server/errors.ts'
 interface Look {
   /** As the log and `private.set_aside` name the job. */
   name: string
-  /** Milliseconds until it looks again. */
+  /** The polling interval in milliseconds. */
   every: number
   /** The query for what is due, after `from`. With nothing to do it costs one look into an index, however many restaurants there are. */
   due: string
@@ -19,13 +19,13 @@ interface Look {
 /** A function of the database, for one of them in a transaction of its own. It answers whether there may be more to do. */
 export interface DatabaseJob extends Look {
   task: string
-  /** Somebody waits for it. */
+  /** Somebody waits for the job. */
   isUrgent?: boolean
 }
 
 /** Asks outside services too. They and `due` see to it that of several processes one does each. */
 export interface Job extends Look {
-  /** Fails within seconds when it takes too long. Answers whether there is more to do. */
+  /** Fails within seconds (timeout). Answers whether there is more to do. */
   work: (id: string) => Promise<unknown>
   /** How many are done at a time. */
   together: number
@@ -137,7 +137,7 @@ const inDatabase = (db: Database, { task, isUrgent, ...look }: DatabaseJob): Job
           'select pg_try_advisory_xact_lock(hashtextextended($1, 0)) as free',
           [`${task} ${id}`],
         )
-        // else another process is at it
+        // else another process holds the lock
         if (!free) return false
         const [{ more }] = await query<{ more: unknown }>(`select ${task}($1::text::uuid) as more`, [id])
         return more === true

@@ -1,5 +1,5 @@
 /**
- * Removes what has run out and belongs to no restaurant: sign-ins, codes, tries, what visitors have said of themselves and asked
+ * Deletes expired rows that belong to no restaurant: sign-ins, codes, tries, what visitors have said of themselves and asked
  * support, and notes of work that is no longer due.
  */
 import type { Database } from '../server/database/index.ts'

@@ -34,7 +34,7 @@ export const webOrderMails = (db: Database, mail: Mailer, settings: Settings): J
   every: 1000,
   due: 'private.web_customers_to_tell()',
   together: 5,
-  /** Once for each thing that happens. A mail that fails is tried again for a day. */
+  /** Mails once for each thing that happens, with retries for a day. */
   async work(id) {
     const change = <Row>(sql: string) => db.withAllRights(query => query<Row>(sql, [id]))
     const [news] = await change<News>(

@@ -18,9 +18,9 @@ export interface Question {
   talk: Said[]
   /** A picture to look at, in Base64. */
   picture?: string
-  /** Of the picture; it is a JPEG when nothing is said. */
+  /** The picture's type; a JPEG when nothing is said. */
   mediaType?: string
-  /** Tried in place of the one that the restaurant has chosen; the service's usual one when it is empty. */
+  /** A model to try in place of the one that the restaurant has chosen; the service's usual one when it is empty. */
   model?: string
   /** A key that is tried before it is stored. */
   key?: string
@@ -93,7 +93,7 @@ export function openAi(
 
 // ---------------------------------------------------------------- the service
 
-/** Models that take no instructions beside the talk. */
+/** Models that take no system prompt beside the talk. */
 const simpleModels = new Set<string>()
 
 type Sent = Question & { model: string }

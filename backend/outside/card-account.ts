@@ -1,7 +1,7 @@
 /** A restaurant's account for card payments, at the provider or on trial. */
 
 export interface Checkout {
-  /** A checkout is opened once under its reference. */
+  /** The idempotency key: a checkout is opened once under it. */
   reference: string
   amount: number
   /** As "EUR". */
@@ -19,20 +19,20 @@ type LinkPayment = Omit<Checkout, 'cancelledUrl'>
 export interface CheckoutState {
   /** "over": nobody can pay it any more. */
   state: 'open' | 'paid' | 'over'
-  /** Its name, to give the money back. */
+  /** The payment's name, for a refund. */
   transaction: string | null
 }
 
 export interface CardAccount {
   open(checkout: Checkout): Promise<{ id: string; url: string }>
   /**
-   * An address at which it can be paid once. It stays good for days, until somebody has; asked for again in the first of them, it is
-   * the same.
+   * An address for one payment. It stays good for days, or until it is paid; asked for again in the first of them, it is the
+   * same.
    */
   link(payment: LinkPayment): Promise<string>
   stateOf(id: string): Promise<CheckoutState>
-  /** From then on nobody can pay it. Fails when somebody just has. */
+  /** Closes a checkout. Fails when somebody has just paid it. */
   close(id: string): Promise<void>
-  /** Gives back what is missing until so much of it has gone back: once, however often it is asked for. */
+  /** Refunds what is missing until so much of it has gone back: idempotent, however often it is asked for. */
   giveBack(transaction: string, amount: number, currency: string): Promise<'done' | 'waiting' | 'failed'>
 }

@@ -125,7 +125,7 @@ const onlyLine = ({ amount, currency, title }: Pick<Checkout, 'amount' | 'curren
   },
 ]
 
-/** Asking again would not help: the key is no longer good, or the provider refuses. */
+/** A retry would not help: the key is no longer good, or the provider refuses. */
 const isRefusal = (error: unknown) =>
   error instanceof Stripe.errors.StripeInvalidRequestError ||
   error instanceof Stripe.errors.StripeAuthenticationError ||

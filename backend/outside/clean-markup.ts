@@ -1,4 +1,4 @@
-/** Markup of a mail, whoever wrote it, without what runs, asks for input or reaches out of its place. */
+/** Sanitizes the markup of a mail, whoever wrote it: nothing in it runs, asks for input or reaches out of its place. */
 import sanitize from 'sanitize-html'
 import { RequestError } from '../server/errors.ts'
 
@@ -29,7 +29,7 @@ const longest = 200_000
 /** No mail has hundreds of things one inside the other, and reading thousands of them takes seconds. */
 const deepest = 500
 
-/** The same for what somebody has written, who hears of what cannot be in a mail. */
+/** The same for the mail that somebody has written, who hears of what cannot be in it. */
 export function cleanMail(given: unknown) {
   const markup = typeof given === 'string' ? given : ''
   if (/<img[^>]{0,200}\ssrc="data:/i.test(markup))

@@ -28,7 +28,7 @@ export interface Mail {
 export interface Mailer {
   /** Fails within seconds when the mail server does not take the mail. */
   send(mail: Mail): Promise<void>
-  /** There is no mail server: nobody gets them. */
+  /** There is no mail server: nobody gets the mails. */
   isKept: boolean
 }
 

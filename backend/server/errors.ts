@@ -71,7 +71,7 @@ const ownFault = 'Algo ha fallado en el servidor. Inténtalo de nuevo.'
 const inUse = 'No se puede eliminar: todavía se usa en otro sitio.'
 const goneMeanwhile = 'Algo de lo que has elegido ya no existe: lo ha eliminado otra persona.'
 const inOurWords: Record<string, string> = {
-  // two callers each held what the other needed next, and this one had to give way
+  // a deadlock: two callers each held what the other needed next, and this one had to give way
   '40P01': 'Otro dispositivo estaba cambiando lo mismo. Inténtalo de nuevo.',
   '54001': 'La petición es demasiado complicada.',
   '53100': 'El disco del servidor está lleno: no se puede guardar nada hasta que haya espacio.',

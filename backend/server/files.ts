@@ -97,7 +97,7 @@ function placeOf({ params, headers }: FastifyRequest<Place>) {
   return [params.bucket, params['*'], mediaType]
 }
 
-/** The content is left out when the reader has it already. */
+/** The content is left out when it is in the reader's cache. */
 function readFile(query: Query, bucket: string, path: string, known: string) {
   return query<StoredFile>(
     `select media_type, hash, case when hash <> $3 then encode(content, 'base64') end as content

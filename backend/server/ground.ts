@@ -48,7 +48,7 @@ async function readCaller(request: FastifyRequest, tokens: Tokens): Promise<Call
   }
 }
 
-/** For limits, which come before any refusal: whoever sends a token that does not hold is a stranger. */
+/** For rate limits, which come before any refusal: whoever sends a token that does not hold is a stranger. */
 export const callerOrStranger = (request: FastifyRequest, ground: Ground): Promise<Caller> =>
   callerOf(request, ground).catch(() => ({ role: 'anon', claims: {}, address: sourceOf(request) }))
 
@@ -56,7 +56,7 @@ export const callerOrStranger = (request: FastifyRequest, ground: Ground): Promi
 export const atTable = (caller: Caller, tableToken: unknown): Caller =>
   tableToken && typeof tableToken === 'string' ? { ...caller, role: 'anon', tableToken } : caller
 
-/** Where a request comes from. One household or shop holds a whole block of the new addresses. */
+/** Where a request comes from. One household or shop holds a whole block of IPv6 addresses. */
 export function sourceOf({ ip }: Pick<FastifyRequest, 'ip'>) {
   const address = ip.replace(/^::ffff:(?=[\d.]+$)/i, '')
   if (!isIPv6(address)) return address

@@ -6,7 +6,7 @@ import { takeTurns } from './database/turns.ts'
 import { RequestError } from './errors.ts'
 import { callerOrStranger, type Ground } from './ground.ts'
 
-/** Reading what nests deeper takes the whole service seconds. */
+/** JSON that nests deeper takes the whole service seconds. */
 const deepest = 50
 /** Four times what a menu of 400 products has. */
 const mostParts = 100_000

@@ -9,7 +9,7 @@ export async function isOperator(db: Database, caller: Caller) {
   return operates
 }
 
-/** Stops everybody else. */
+/** Refuses everybody but operators. */
 export async function mustOperate(db: Database, caller: Caller) {
   if (!(await isOperator(db, caller)))
     throw new RequestError(403, '42501', 'Solo pueden hacerlo los operadores del servicio.')

@@ -56,9 +56,9 @@ export async function sendForRestaurant(
   const face =
     isNamed && toGuests.has(kind) ? await faceOf(db, restaurant, name, hasWords, settings.siteUrl) : undefined
   await mail.send({ to, replyTo, face, ...words }).catch(async error => {
-    // its words may hold the address
+    // the error's words may hold the address
     console.error(`[correo] ${kind}:`, error.responseCode ?? error.code ?? '')
-    // it may be tried again for a day
+    // retries are allowed for a day
     await db.withAllRights(query =>
       query('select private.forgive_try(what, lower(trim($2::text))) from unnest($1::text[]) what', [
         `{${counted.map(what => JSON.stringify(what))}}`,
@@ -71,7 +71,7 @@ export async function sendForRestaurant(
 
 const toGuests = new Set<Wish['kind']>(['order', 'booking', 'invoice'])
 
-/** For a mail that we write to its guests ourselves. Nothing as long as nobody has confirmed who the restaurant is. */
+/** The restaurant's face for our own mails to its guests. Nothing as long as nobody has confirmed who the restaurant is. */
 export async function faceOfKnown(
   { db, mail, settings }: Pick<Ground, 'db' | 'mail' | 'settings'>,
   restaurant: string,

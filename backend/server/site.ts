@@ -104,14 +104,14 @@ async function built(app: FastifyInstance): Promise<Source> {
   if (files.size) await app.register(staticFiles, { root, serve: false, preCompressed: true })
   return {
     has: page => files.has(page),
-    // never kept: going back, or opening its tabs again, a browser would take a page whose version is gone
+    // never cached: going back, or opening its tabs again, a browser would take a page whose version is gone
     sendPage: async (page, reply) =>
       reply.header('cache-control', 'no-store').sendFile(page, { cacheControl: false }),
     read: page => readFile(join(root, page), 'utf8'),
     sendFile(path, request, reply) {
       const file = path.slice(1)
       if (!/\.\w+$/.test(file) || !files.has(file)) return false
-      // a new version has a new name, or a new `v`
+      // cached for good: a new version has another name or `v`
       const lasting = file.startsWith('assets/') || 'v' in (request.query as object)
       const forGood = { maxAge: '365d', immutable: true, etag: false, lastModified: false }
       reply.sendFile(file, lasting ? forGood : { maxAge: 0 })

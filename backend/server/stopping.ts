@@ -1,4 +1,4 @@
-/** A service that is told to stop takes nobody new in, and lets what it is answering end. */
+/** A service that is told to stop (SIGTERM) takes nobody new in, and lets what it is answering end. */
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
 import { setTimeout as pause } from 'node:timers/promises'
 

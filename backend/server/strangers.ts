@@ -46,7 +46,7 @@ export async function limitStrangers(app: FastifyInstance, ground: Ground, most 
   })
 }
 
-/** Of a body that came in pieces nobody has said the length. */
+/** Nobody has said the length of a body that came in pieces. */
 function writtenBytes(request: FastifyRequest) {
   const announced = announcedBytes(request)
   return Number.isFinite(announced) ? announced : JSON.stringify(request.body ?? '').length

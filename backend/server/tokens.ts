@@ -27,7 +27,7 @@ export async function openTokens(db: Database): Promise<Tokens> {
   const sign = (role: string, claims: Claims) =>
     new SignJWT({ ...claims, role }).setProtectedHeader({ alg: 'HS256', typ: 'JWT' })
   const anonKey = await sign('anon', {}).sign(key)
-  /** Pages send theirs with every request. Whether the sign-in has ended is asked of the database each time. */
+  /** A cache: pages send their token each time. Whether the sign-in has ended is asked of the database each time. */
   const known = new Map<string, { caller: Caller; until: number }>()
   return {
     anonKey,

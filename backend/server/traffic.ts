@@ -1,4 +1,4 @@
-/** Requests that are being worked on, and answers that nobody has taken in yet, stand in memory. So it has bounds. */
+/** Memory limits: requests that are being worked on, and answers that nobody has taken in yet, stand in memory. */
 import type { IncomingMessage } from 'node:http'
 import { Transform } from 'node:stream'
 import type { FastifyInstance, FastifyRequest } from 'fastify'

@@ -7,7 +7,7 @@ import { momentOf } from '../../domain/wall-clock.ts'
 import { closureOf, opensAgain, type WebRules, type WebService, windowOn } from '../../domain/web-orders.ts'
 import type { Query } from './database/index.ts'
 
-/** As it waits under its checkout, in the columns of `comandas`. */
+/** The order as it waits under its checkout, in the columns of `comandas`. */
 export interface WebOrder {
   tipo: 'Domicilio' | 'Para Llevar'
   items: OrderLine[]
@@ -16,7 +16,7 @@ export interface WebOrder {
 }
 
 export type Product = Rows['productos'] & {
-  /** The web page has it now. */
+  /** The web page offers the product now. */
   is_offered: boolean
 }
 
@@ -47,7 +47,7 @@ export const readProducts = (query: Query, restaurant: string, ids: unknown[]) =
     [restaurant, JSON.stringify(ids)],
   )
 
-/** Why it cannot be made any more, in words for its customer; null when it can. */
+/** Why an order cannot be made any more, in words for its customer; null when it can. */
 export async function obstacleTo(
   query: Query,
   restaurant: string,

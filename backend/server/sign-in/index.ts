@@ -40,7 +40,7 @@ export default async function signIn(app: FastifyInstance, { ground }: { ground:
     },
   )
 
-  /** Their tokens are worth nothing from here on. */
+  /** The devices' tokens are worth nothing from here on. */
   app.post('/sign-out-everywhere', async request => {
     const { session } = (await callerOf(request, ground)).claims
     await ground.db.withAllRights(query =>

@@ -1,4 +1,4 @@
-/** Passwords as they are kept: slow to guess, and one at a time for each who tries. */
+/** Hashed passwords: slow to guess, and one at a time for each who tries. */
 import { randomBytes, scrypt as scryptWithCallback, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { takeTurns } from '../database/turns.ts'
