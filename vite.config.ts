@@ -57,6 +57,8 @@ export default defineConfig({
             { name: forOrders, debugName: 'orders', minShareCount: 2, priority: 0.4 },
             { name: 'club', test: /apps\/shared\/club\//, minShareCount: 2, priority: 0.4 },
             { name: forSheets, debugName: 'sheets', minShareCount: 2, priority: 0.3 },
+            // small, they would be merged into what only the dining room needs
+            { name: 'sign-in', test: /apps\/shared\/sign-in\//, minShareCount: 2, priority: 0.2 },
             // only the offices sort lists by hand, and the library is larger than all else that staff pages share
             { name: 'sorting', test: /sortable/, minShareCount: 2, priority: 0.2 },
             {

@@ -2,13 +2,13 @@ import { expect, test } from 'vitest'
 import {
   countryNamed,
   countryOf,
-  countryOfDevice,
   dialled,
   firstPoints,
   fromAbroad,
   sampleAddress,
   samplePhone,
 } from './countries.ts'
+import { countryOfDevice } from './country-clocks.ts'
 
 test.each([
   {

@@ -44,8 +44,6 @@ export interface Country {
   taxId: string
   /** Whether tickets go by the rules of the Spanish tax agency, and may name it. */
   isVerifactu: boolean
-  /** The first one is that of most people. */
-  zones: string[]
 }
 
 type Money = [code: string, symbol: string, worthOfEuro: number, decimals?: number]
@@ -64,8 +62,6 @@ interface Told {
   /** "08001 Barcelona" */
   place: string
   taxId: string
-  /** By their last names, but for the first. */
-  zones: string
   region?: string
   isVerifactu?: boolean
 }
@@ -94,7 +90,6 @@ function country(code: string, name: string, told: Told): Country {
     city,
     taxId: told.taxId,
     isVerifactu: told.isVerifactu ?? false,
-    zones: told.zones.split(' '),
   }
 }
 
@@ -106,13 +101,11 @@ export const countries: Country[] = [
     ...spanish,
     tax: ['IVA', 10, 4, 21],
     place: '08001 Barcelona',
-    zones: 'Europe/Madrid Ceuta',
   }),
   country('IC', 'España (Canarias)', {
     ...spanish,
     tax: ['IGIC', 7, 3, 9.5, 15],
     place: '35001 Las Palmas',
-    zones: 'Atlantic/Canary',
   }),
   country('MX', 'México', {
     money: ['MXN', '$', 20],
@@ -121,8 +114,6 @@ export const countries: Country[] = [
     formerMobile: '1',
     place: '06000 Ciudad de México',
     taxId: 'RFC',
-    zones:
-      'America/Mexico_City Cancun Merida Monterrey Matamoros Chihuahua Ciudad_Juarez Ojinaga Mazatlan Bahia_Banderas Hermosillo Tijuana Ensenada Santa_Isabel',
   }),
   country('AR', 'Argentina', {
     money: ['ARS', '$', 1000],
@@ -131,8 +122,6 @@ export const countries: Country[] = [
     mobile: '9',
     place: 'C1001 Buenos Aires',
     taxId: 'CUIT',
-    zones:
-      'America/Argentina/Buenos_Aires Cordoba Salta Tucuman Mendoza Jujuy Catamarca La_Rioja San_Juan San_Luis Rio_Gallegos Ushuaia',
   }),
   country('CO', 'Colombia', {
     money: ['COP', '$', 5000, 0],
@@ -140,7 +129,6 @@ export const countries: Country[] = [
     phone: '57 300 000 0000',
     place: '110111 Bogotá',
     taxId: 'NIT',
-    zones: 'America/Bogota',
   }),
   country('PE', 'Perú', {
     money: ['PEN', 'S/', 4],
@@ -149,7 +137,6 @@ export const countries: Country[] = [
     shortest: 8,
     place: '15001 Lima',
     taxId: 'RUC',
-    zones: 'America/Lima',
   }),
   country('CL', 'Chile', {
     money: ['CLP', '$', 1000, 0],
@@ -157,7 +144,6 @@ export const countries: Country[] = [
     phone: '56 9 0000 0000',
     place: '8320000 Santiago',
     taxId: 'RUT',
-    zones: 'America/Santiago Punta_Arenas Coyhaique Easter',
   }),
   country('EC', 'Ecuador', {
     money: dollar,
@@ -166,7 +152,6 @@ export const countries: Country[] = [
     shortest: 8,
     place: '170101 Quito',
     taxId: 'RUC',
-    zones: 'America/Guayaquil Galapagos',
   }),
   country('UY', 'Uruguay', {
     money: ['UYU', '$', 50],
@@ -174,7 +159,6 @@ export const countries: Country[] = [
     phone: '598 99 000 000',
     place: '11000 Montevideo',
     taxId: 'RUT',
-    zones: 'America/Montevideo',
   }),
   country('PY', 'Paraguay', {
     money: ['PYG', '₲', 10000, 0],
@@ -183,7 +167,6 @@ export const countries: Country[] = [
     shortest: 8,
     place: '001001 Asunción',
     taxId: 'RUC',
-    zones: 'America/Asuncion',
   }),
   country('BO', 'Bolivia', {
     money: ['BOB', 'Bs', 10],
@@ -191,7 +174,6 @@ export const countries: Country[] = [
     phone: '591 7000 0000',
     place: 'La Paz',
     taxId: 'NIT',
-    zones: 'America/La_Paz',
   }),
   country('VE', 'Venezuela', {
     money: ['VES', 'Bs', 200],
@@ -199,7 +181,6 @@ export const countries: Country[] = [
     phone: '58 412 000 0000',
     place: '1010 Caracas',
     taxId: 'RIF',
-    zones: 'America/Caracas',
   }),
   country('CR', 'Costa Rica', {
     money: ['CRC', '₡', 500, 0],
@@ -207,7 +188,6 @@ export const countries: Country[] = [
     phone: '506 8000 0000',
     place: '10101 San José',
     taxId: 'Cédula jurídica',
-    zones: 'America/Costa_Rica',
   }),
   country('PA', 'Panamá', {
     money: dollar,
@@ -216,7 +196,6 @@ export const countries: Country[] = [
     shortest: 7,
     place: 'Ciudad de Panamá',
     taxId: 'RUC',
-    zones: 'America/Panama',
   }),
   country('DO', 'Rep. Dominicana', {
     money: ['DOP', 'RD$', 50],
@@ -224,7 +203,6 @@ export const countries: Country[] = [
     phone: '1 809 000 0000',
     place: '10100 Santo Domingo',
     taxId: 'RNC',
-    zones: 'America/Santo_Domingo',
   }),
   country('GT', 'Guatemala', {
     money: ['GTQ', 'Q', 10],
@@ -232,7 +210,6 @@ export const countries: Country[] = [
     phone: '502 5000 0000',
     place: '01001 Guatemala',
     taxId: 'NIT',
-    zones: 'America/Guatemala',
   }),
   country('HN', 'Honduras', {
     money: ['HNL', 'L', 25],
@@ -240,7 +217,6 @@ export const countries: Country[] = [
     phone: '504 9000 0000',
     place: '11101 Tegucigalpa',
     taxId: 'RTN',
-    zones: 'America/Tegucigalpa',
   }),
   country('SV', 'El Salvador', {
     money: dollar,
@@ -248,7 +224,6 @@ export const countries: Country[] = [
     phone: '503 7000 0000',
     place: '1101 San Salvador',
     taxId: 'NIT',
-    zones: 'America/El_Salvador',
   }),
   country('NI', 'Nicaragua', {
     money: ['NIO', 'C$', 50],
@@ -256,7 +231,6 @@ export const countries: Country[] = [
     phone: '505 8000 0000',
     place: '11001 Managua',
     taxId: 'RUC',
-    zones: 'America/Managua',
   }),
   country('BR', 'Brasil', {
     money: ['BRL', 'R$', 5],
@@ -265,8 +239,6 @@ export const countries: Country[] = [
     shortest: 10,
     place: '01000-000 São Paulo',
     taxId: 'CNPJ',
-    zones:
-      'America/Sao_Paulo Bahia Fortaleza Recife Maceio Belem Santarem Araguaina Manaus Porto_Velho Boa_Vista Cuiaba Campo_Grande Rio_Branco Eirunepe Noronha',
   }),
   country('PT', 'Portugal', {
     money: euro,
@@ -274,7 +246,6 @@ export const countries: Country[] = [
     phone: '351 910 000 000',
     place: '1000-001 Lisboa',
     taxId: 'NIF',
-    zones: 'Europe/Lisbon Madeira Azores',
   }),
   country('FR', 'Francia', {
     money: euro,
@@ -282,7 +253,6 @@ export const countries: Country[] = [
     phone: '33 6 00 00 00 00',
     place: '75001 París',
     taxId: 'N.º TVA',
-    zones: 'Europe/Paris',
   }),
   country('IT', 'Italia', {
     money: euro,
@@ -291,7 +261,6 @@ export const countries: Country[] = [
     shortest: 8,
     place: '00100 Roma',
     taxId: 'P. IVA',
-    zones: 'Europe/Rome',
   }),
   country('DE', 'Alemania', {
     money: euro,
@@ -300,7 +269,6 @@ export const countries: Country[] = [
     shortest: 8,
     place: '10115 Berlín',
     taxId: 'USt-IdNr.',
-    zones: 'Europe/Berlin Busingen',
   }),
   country('GB', 'Reino Unido', {
     money: ['GBP', '£', 1],
@@ -308,7 +276,6 @@ export const countries: Country[] = [
     phone: '44 7000 000000',
     place: 'Londres',
     taxId: 'VAT No.',
-    zones: 'Europe/London Belfast',
   }),
   country('US', 'Estados Unidos', {
     money: dollar,
@@ -316,8 +283,6 @@ export const countries: Country[] = [
     phone: '1 201 000 0000',
     place: '10001 Nueva York',
     taxId: 'EIN',
-    zones:
-      'America/New_York Detroit Louisville Indianapolis Chicago Menominee Denver Boise Phoenix Los_Angeles Anchorage Juneau Honolulu',
   }),
   country('AD', 'Andorra', {
     money: euro,
@@ -325,7 +290,6 @@ export const countries: Country[] = [
     phone: '376 300 000',
     place: 'AD500 Andorra la Vella',
     taxId: 'NRT',
-    zones: 'Europe/Andorra',
   }),
 ]
 
@@ -362,32 +326,6 @@ export const otherWays = ({ isVerifactu }: Country) => (isVerifactu ? 'Bizum/Otr
 
 /** The currency as the countries write it that have it. */
 export const currencyWith = (code: string) => countries.find(({ money }) => money.code === code)?.money
-
-// ---------------------------------------------------------------- where somebody is
-
-const lastName = (zone: string) => zone.slice(zone.lastIndexOf('/') + 1)
-
-export const countryOfZone = (zone: string) =>
-  countries.find(({ zones }) => zones.some(one => lastName(one) === lastName(zone)))
-
-/** Countries in whose language "419" stands for all of them. */
-const isInLatinAmerica = ({ zones: [zone], region }: Country) =>
-  /^America/.test(zone) && region !== 'US' && region !== 'BR'
-
-/**
- * The country of a device, by its clock and its language: "es-CL", "es-419" or plain "es". Undefined where the two do not
- * agree, so that somebody has to be asked.
- */
-export function countryOfDevice(timeZone: string, language: string): Country | undefined {
-  const here = countryOfZone(timeZone)
-  const region = language.match(/-([A-Z]{2}|\d{3})\b/i)?.[1].toUpperCase()
-  if (!here || !region || region === here.region) return here
-  return region === '419' && isInLatinAmerica(here) ? here : undefined
-}
-
-/** The clock of a restaurant that was made on this device, which may stand in another country. */
-export const zoneIn = (country: Country, ofDevice: string) =>
-  countryOfZone(ofDevice)?.code === country.code ? ofDevice : country.zones[0]
 
 // ---------------------------------------------------------------- phones
 

@@ -1,13 +1,7 @@
 /** Gives an account its first restaurant, ready to be entered with its master PIN. */
 import { randomInt } from 'node:crypto'
-import {
-  type Country,
-  countryNamed,
-  countryOf,
-  firstPoints,
-  usualPoints,
-  zoneIn,
-} from '../../domain/countries.ts'
+import { type Country, countryNamed, countryOf, firstPoints, usualPoints } from '../../domain/countries.ts'
+import { zoneIn } from '../../domain/country-clocks.ts'
 import type { BodyOf } from '../../domain/http-functions/index.ts'
 import { plainName } from '../../domain/plain-name.ts'
 import type { FiscalSettings } from '../../domain/settings.ts'

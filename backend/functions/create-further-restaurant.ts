@@ -1,5 +1,6 @@
 /** Gives an owner another restaurant, with the master PIN that the page has made for it. */
-import { countryOf, countryOfZone } from '../../domain/countries.ts'
+import { countryOf } from '../../domain/countries.ts'
+import { countryOfZone } from '../../domain/country-clocks.ts'
 import { RequestError } from '../server/errors.ts'
 import { httpFunction } from '../server/http-function.ts'
 import { firstSettings, mailMasterPin, text, timeZone } from './create-free-restaurant.ts'

@@ -3,13 +3,8 @@
  * its language agree; otherwise its owner is asked.
  */
 import { html, nothing } from 'lit-html'
-import {
-  type Country,
-  countries,
-  countryNamed,
-  countryOfDevice,
-  currencyWith,
-} from '../../../domain/countries.ts'
+import { type Country, countries, countryNamed, currencyWith } from '../../../domain/countries.ts'
+import { countryOfDevice } from '../../../domain/country-clocks.ts'
 import { redraw } from '../draw.ts'
 import { answerLines, choice } from './fields.ts'
 
