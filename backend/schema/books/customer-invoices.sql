@@ -279,8 +279,8 @@ create function private.is_impossible_nif(typed text) returns boolean language s
 $$;
 
 /**
- * Issues the invoice of a receipt: lines and amounts are those of the sale. Whoever asks again with the same data, having had
- * no answer, gets the same invoice; with others only its number.
+ * Issues the invoice of a receipt: lines and amounts are those of the sale. Idempotent: whoever asks again with the same data
+ * gets the same invoice; with others only its number.
  */
 create function public.crear_factura_cliente(
   p_comanda_id uuid, p_cliente_nif text, p_cliente_nombre text, p_cliente_direccion text default '',
@@ -301,7 +301,7 @@ begin
   elsif (select max(length(typed)) from unnest(customer) typed) > 300 then
     raise 'Los datos son demasiado largos.';
   end if;
-  -- a second tab waits here, and so does whoever gives the money back: the till locks an order before its payments
+  -- this lock holds a second tab back, and so does whoever gives the money back: the till locks an order before its payments
   perform from public.comandas where id = draft.venta_id for no key update;
   perform from public.pagos where id = draft.venta_id for no key update;
   draft := private.invoice_draft(p_comanda_id);

@@ -45,8 +45,8 @@ create function private.store_lines(expense public.facturas_gastos, lines jsonb)
 $$;
 
 /**
- * Stores an expense with its lines and its document, all or nothing. The page gives its id: sent again it is not stored once
- * more, and takes what the owner has chosen since. The document's content comes as base64.
+ * Stores an expense with its lines and its document, all or nothing. Idempotent by the id that the page gives: sent again it
+ * takes what the owner has chosen since. The document's content comes as base64.
  */
 create function access.store_expense(expense jsonb, lines jsonb, document jsonb) returns void
   language plpgsql security definer set search_path = '' as $$

@@ -126,7 +126,7 @@ create policy "managers keep them" on public.facturas_gastos to zantivo_account,
 
 -- ---------------------------------------------------------------- expenses that come back
 
-/** Enters an expense of this template. Whoever asks again with the same id, having had no answer, gets the same one. */
+/** Enters an expense of this template. Idempotent: whoever asks again with the same id gets the same one. */
 create function private.enter_expense(template public.gastos_recurrentes, day date, new_id uuid default gen_random_uuid())
   returns public.facturas_gastos language plpgsql set search_path = '' as $$
 declare

@@ -2,7 +2,7 @@
 -- that causes it. The lines of orders and the data of payments name it for showing; giving back goes by the row, once.
 
 create table private.benefit_uses (
-  -- made by the page that asks for it: asked for again, it is the same use
+  -- the idempotency key, made by the page: asked for again, it is the same use
   id uuid primary key,
   local_id uuid not null references public.locales on delete cascade,
   kind text not null check (kind in ('cashback', 'prize', 'free_menu', 'dish', 'web', 'discount', 'money')),

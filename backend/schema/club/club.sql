@@ -145,9 +145,9 @@ begin
 end $$;
 
 /**
- * Spends what the member linked to a table has: "cashback" takes `p_importe` off the bill, "prize" the price of a product
- * for its points, "free_menu" that of a set menu for a full stamp card. `p_clave` is the benefit's own: asked for again, it
- * is given once. Answers what came off the bill.
+ * Spends what the member linked to a table has: "cashback" takes `p_importe` off the bill, "prize" the price of a product for its
+ * points, "free_menu" that of a set menu for a full stamp card. `p_clave` is the benefit's idempotency key. Answers what came off
+ * the bill.
  */
 create function public.rpc_canjear_club(
   p_mesa_id uuid, p_sesion_id uuid, p_cliente_id uuid, p_clave uuid, p_tipo text,

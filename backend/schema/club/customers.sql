@@ -136,7 +136,7 @@ begin
   return changed;
 end $$;
 
-/** A manager's own correction. `p_clave` names it, so that a repeated call changes nothing more. */
+/** A manager's own correction. `p_clave` makes it idempotent. */
 create function public.sumar_saldo_cliente(
   p_cliente_id uuid, p_clave text, p_puntos integer default 0, p_cashback numeric default 0)
   returns public.clientes language plpgsql security definer set search_path = '' as $$

@@ -85,7 +85,7 @@ begin
 end $$;
 grant execute on function public.socios_club to zantivo_account, zantivo_staff;
 
-/** Fills a member's stamp card for a set menu, which is then free. `p_clave` names the gift, which is given once. */
+/** Fills a member's stamp card for a set menu, which is then free. `p_clave` is its idempotency key. */
 create function public.regalar_menu_cliente(p_cliente_id uuid, p_clave text, p_menu_id uuid)
   returns public.menu_loyalty_cards language plpgsql security definer set search_path = '' as $$
 declare

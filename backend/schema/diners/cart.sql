@@ -32,7 +32,7 @@ create policy "diners see their own seating" on public.carrito_compartido
   using (sesion_id = (select sesion_actual_id from public.mesas where id = access.table_id()));
 call private.feed('carrito_compartido');
 
--- Every line that has been in a seating's cart: a phone that heard no answer sends it again, perhaps when the kitchen has it.
+-- Every line that has been in a seating's cart: a phone that heard no answer retries, perhaps when the kitchen has it.
 create table private.cart_lines (
   id uuid primary key,
   sesion_id uuid not null references public.mesa_sesiones on delete cascade,
@@ -52,7 +52,7 @@ $$;
 
 /**
  * Puts a line into the cart for the diner with this phone: `item` is what the phones show, `lines` the order lines that it
- * becomes. The page makes its id: sent again, because no answer came, it is the same line, wherever that has gone since.
+ * becomes. Idempotent by the id that the page makes: sent again, it is the same line, wherever that has gone since.
  */
 create function private.put_in_cart(device text, row_id uuid, quantity integer, item jsonb, lines jsonb) returns void
   language plpgsql set search_path = '' as $$

@@ -24,7 +24,7 @@ begin
   if address is null then
     raise insufficient_privilege using message = 'Entra en el Club con tu email.';
   end if;
-  -- two phones may sign in at once
+  -- a lock, as two phones may sign in at once
   perform pg_advisory_xact_lock(hashtextextended('member ' || restaurant || ' ' || address, 0));
   select * into member from private.known_member(restaurant);
   if member.id is null then

@@ -110,7 +110,7 @@ create function public.rpc_carta_mesa() returns jsonb
 $$;
 
 /**
- * Registers this phone's diner under a name, and seats the first one. Asked for again, it is the same diner. Where nobody can tell
+ * Registers this phone's diner under a name, and seats the first one. Idempotent: each phone has one diner. Where nobody can tell
  * whether those before have left, `p_somos_otros` says that they have. Answers the diner's id.
  */
 create function public.rpc_unirse_mesa(p_nombre text, p_device_id text, p_somos_otros boolean default false) returns uuid
@@ -166,7 +166,7 @@ begin
 end $$;
 
 /**
- * Stands for all that a diner sees of the table: while it is the same, so is that. Every change of a row gives it another
+ * The mark of all that a diner sees of the table: while it is the same, so is that. Every change of a row gives it another
  * `xmin`; of the diners only what is shown counts, since they are written whenever their phones ask.
  */
 create function private.mark_of(at_table public.mesas, diner uuid) returns text
@@ -186,9 +186,9 @@ begin
 end $$;
 
 /**
- * The table as its diners see it now: its guests, the cart they share, and the bill. A phone asks for it whenever something
- * has changed and every few seconds, and shows by it that its diner is still there. A phone that was left on after its visit
- * learns nothing of those who sit there next. With the mark of what it has, it gets null while that is still all.
+ * The table as its diners see it now: its guests, the cart they share, and the bill. A phone polls it every few seconds and
+ * whenever something has changed, and shows by it that its diner is still there. A phone that was left on after its visit learns
+ * nothing of those who sit there next. With the mark of what it has, it gets null while that is still all.
  */
 create function public.rpc_mi_mesa(p_device_id text, p_marca text default null, p_sesion_id uuid default null) returns jsonb
   language plpgsql security definer set search_path = '' as $$

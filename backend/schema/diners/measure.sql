@@ -1,5 +1,5 @@
--- How much the guests at a table may ask for: what a large party does. The table's code is printed, and whoever has
--- photographed it gets no further from home.
+-- Rate limits for the guests at a table: what a large party does. The table's code is printed, and whoever has photographed it
+-- gets no further from home.
 
 /**
  * Counts what a phone does at its table, and stops what no party does. It is counted by phone at whichever tables, by table,

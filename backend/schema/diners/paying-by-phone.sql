@@ -18,7 +18,7 @@ begin
 end $$;
 
 /**
- * Notes a checkout before the provider hears of it, once under its id. What could not be registered as things are now is
+ * Notes a checkout before the provider hears of it, idempotent by its id. What could not be registered as things are now is
  * refused, and what costs nothing is paid at once. `seen` is the bill that the amount was worked out from.
  */
 create function private.note_checkout(checkout_id uuid, diner uuid, member uuid, seen jsonb, wanted jsonb)
@@ -136,7 +136,7 @@ exception when raise_exception then
   return private.pay_on_account(wanted);
 end $$;
 
-/** The provider has the money: registers the payment, once however often it says so, and however late. */
+/** The provider has the money: registers the payment, idempotent however often it says so, and however late. */
 create function private.checkout_paid(checkout_id uuid, transaction_id text) returns public.pending_table_payments
   language plpgsql set search_path = '' as $$
 declare

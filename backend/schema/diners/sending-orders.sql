@@ -139,7 +139,7 @@ declare
   missing text;
 begin
   perform private.must_be_at(p_mesa_id);
-  -- of several who send at once the others find what the first has left
+  -- the lock for several who send at once: the others find what the first has left
   perform from public.mesas where id = p_mesa_id for no key update;
   sender := private.must_have_joined(p_device_id);
   if sender.sesion_id <> p_sesion_id then

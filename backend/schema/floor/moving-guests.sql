@@ -1,6 +1,8 @@
 -- Guests who go to another table, or are joined with those of a busy one.
 
-/** Before any table: whoever has to find the tables of orders that were paid waits until no guests are on their way. */
+/**
+ * The lock before any table's: whoever has to find the tables of orders that were paid waits until no guests are on their way.
+ */
 create function private.hold_moves(restaurant uuid) returns void language sql set search_path = '' as $$
   select pg_advisory_xact_lock(hashtextextended('moves ' || restaurant, 0))
 $$;
@@ -145,7 +147,7 @@ begin
   perform private.hold_moves((select local_id from public.mesas where id = p_mesa_origen));
   -- what is being paid from a phone goes first: it is registered in this order too
   perform from public.pending_table_payments where mesa_id = p_mesa_origen and estado = 'pendiente' order by id for no key update;
-  -- always in one order, or two moves across each other would wait for ever
+  -- always locked in one order, or two moves across each other would deadlock
   perform from public.mesas where id in (p_mesa_origen, p_mesa_destino) order by id for no key update;
   perform private.must_sit_there(p_sesion_id, p_mesa_origen);
   perform private.must_have_no_card_waiting(p_mesa_origen);

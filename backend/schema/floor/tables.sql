@@ -95,7 +95,7 @@ create policy "diners see their own table" on public.mesas for select to zantivo
 call private.versioned('mesas');
 call private.feed('mesas');
 
-/** A table that comes without a number gets the next one. Two that are added at once wait for each other here. */
+/** A table that comes without a number gets the next one. A lock holds the second of two that are added at once. */
 create function private.number_table() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
   perform from public.locales where id = new.local_id for no key update;

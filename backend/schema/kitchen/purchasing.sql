@@ -72,8 +72,8 @@ create policy "the kitchen sees them" on public.pedidos_lineas for select to zan
 
 /**
  * Adds lines to the restaurant's draft, which is made when there is none, and answers those that are in an order now. `p_lineas`
- * have the columns of `pedidos_lineas`; their ids are made by the page: sent again, they are the same lines. With
- * `p_solo_si_falta` a product that is in the draft already is left out, whoever has added it.
+ * have the columns of `pedidos_lineas`; their ids are made by the page, which makes it idempotent. With `p_solo_si_falta` a
+ * product that is in the draft already is left out, whoever has added it.
  */
 create function public.rpc_anadir_al_pedido_cocina(
   p_local_id uuid, p_lineas jsonb, p_solo_si_falta boolean default false
@@ -84,7 +84,7 @@ begin
   if jsonb_array_length(p_lineas) not between 1 and 500 then
     raise 'Un pedido lleva entre 1 y 500 líneas a la vez.';
   end if;
-  -- two who begin it at once make one; it may also be sent at this very moment
+  -- a race: two who begin it at once make one; it may also be sent at this very moment
   while draft is null loop
     insert into public.pedidos_cocina (local_id) values (p_local_id) on conflict do nothing;
     select id into draft from public.pedidos_cocina where local_id = p_local_id and estado = 'borrador' for no key update;

@@ -241,8 +241,8 @@ create policy "the kitchen reads it" on public.productos_catalogo for select to 
 -- ---------------------------------------------------------------- what the pages call
 
 /**
- * Several people write on one card. `written` are the columns that somebody has changed, `seen` what stood in them before: newer
- * words of a colleague, which that person has not read, stay.
+ * Optimistic locking of a card for several people. `written` are the columns that somebody has changed, `seen` what stood in them
+ * before: newer words of a colleague, which that person has not read, stay.
  */
 create function private.must_be_as_seen(stored jsonb, seen jsonb, written jsonb) returns void
   language plpgsql immutable set search_path = '' as $$
@@ -308,8 +308,8 @@ begin
 end $$;
 
 /**
- * Makes a dish's recipe one for other servings: all quantities and the servings, or nothing. `p_desde` are the servings that
- * the person saw: pressed twice, it is done once.
+ * Makes a dish's recipe one for other servings: all quantities and the servings, or nothing. Idempotent by `p_desde`, the
+ * servings that the person saw.
  */
 create function public.rpc_escalar_receta(p_producto_id uuid, p_desde integer, p_hasta integer) returns void
   language plpgsql security definer set search_path = '' as $$
@@ -329,7 +329,7 @@ end $$;
 
 /**
  * Stores a recipe of the book with its lines, or nothing of it: `p_receta` has its columns, `p_lineas`
- * [{"ingrediente_id", "cantidad_receta"}]. Its `id` is made by the page: sent twice, it is one, as it was sent last.
+ * [{"ingrediente_id", "cantidad_receta"}]. Idempotent by its `id`, which the page makes: it stays as it was sent last.
  */
 create function public.rpc_guardar_receta(p_receta jsonb, p_lineas jsonb) returns uuid
   language plpgsql security definer set search_path = '' as $$

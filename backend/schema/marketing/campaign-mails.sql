@@ -1,9 +1,6 @@
 -- Sending campaigns: who gets a mail, which one goes next, and what became of it. Any number of processes may send.
 
-/**
- * Puts a mail for everybody in the audience of a manual campaign in line. `launch` is made by the page: the same call again
- * is the same launch.
- */
+/** Queues a mail for everybody in the audience of a manual campaign. `launch` is the page's idempotency key. */
 create function private.launch_campaign(campaign uuid, launch uuid) returns void language plpgsql set search_path = '' as $$
 declare c public.campanas;
 begin
@@ -50,8 +47,8 @@ create function private.restaurants_with_due_campaigns() returns setof uuid lang
 $$;
 
 /**
- * Puts the mails of a restaurant's automatic campaigns in line whose customers have been quiet for long enough, once an hour.
- * Who is missed by several campaigns hears from the restaurant once a day, not three times in a minute.
+ * Queues the mails of a restaurant's automatic campaigns whose customers have been quiet for long enough, once an hour. Who is
+ * missed by several campaigns hears from the restaurant once a day, not three times in a minute.
  */
 create function private.launch_due_campaigns(restaurant uuid) returns void language plpgsql set search_path = '' as $$
 declare
@@ -137,8 +134,8 @@ create function private.restaurants_with_due_mails() returns setof uuid language
 $$;
 
 /**
- * Takes a restaurant's next mails out of the line. Whoever gets one sends it: nobody else will, not even after a crash. `is_sent` is
- * false where no mail server is.
+ * Takes a restaurant's next mails out of the queue. Whoever gets one sends it: nobody else will, not even after a crash.
+ * `is_sent` is false where no mail server is.
  */
 create function private.take_campaign_mails(of_restaurant uuid, most integer, is_sent boolean) returns table (id uuid, email text,
     nombre text, restaurante text, responde_a text, asunto text, html text, descuento text, regalo text, salida uuid)

@@ -183,7 +183,8 @@ grant execute on function public.cifras_campanas, public.audiencia_campanas, pub
 
 /**
  * Stores what the editor holds, its body cleaned. What is on its way keeps its words: a launched campaign waits for its last
- * mail. `actualizado_el` is that of the campaign as the editor opened it: a colleague may have changed or launched it since.
+ * mail. Optimistic locking by `actualizado_el`, as the editor opened the campaign: a colleague may have changed or launched it
+ * since.
  */
 create function private.save_campaign(wanted jsonb) returns void language plpgsql set search_path = '' as $$
 declare
@@ -197,7 +198,7 @@ begin
   if stored.tipo = 'manual' and exists (select from public.envios_campana
       where campana_id = c.id and estado in ('pendiente', 'enviando')) then
     raise 'Esta campaña todavía se está enviando. Duplícala para escribir otra.';
-  -- the same once more, as its first answer was lost, is no change; but nobody gets it twice for that
+  -- a retry, as the first answer was lost, is no change; but nobody gets it twice for that
   elsif stored.actualizado_el is distinct from c.actualizado_el and stored.id is not null
       and (to_jsonb(stored) - times <> to_jsonb(c) - times or exists (select from public.envios_campana
         where campana_id = c.id and c.tipo = 'manual' and creado_el >= stored.actualizado_el)) then

@@ -108,11 +108,12 @@ create constraint trigger remove_old_picture after update of imagen_libre or del
   deferrable initially deferred
   for each row execute function private.remove_old_picture('imagen_libre', 'productos');
 
-/** Saves a menu with all its courses and dishes, in the shape in which it is read:
-    {id, local_id, nombre, …, menu_pases: [{id, nombre, …, menu_items: [{id, nombre_libre, …}]}]}.
-    Lists give the order. What keeps its id keeps what is not sent; what is no longer listed goes. The page makes
-    the ids, so that a save repeated after a lost answer does not make a second menu. With a `version` only that one
-    is written over. */
+/**
+ * Saves a menu with all its courses and dishes, in the shape in which it is read:
+ * {id, local_id, nombre, …, menu_pases: [{id, nombre, …, menu_items: [{id, nombre_libre, …}]}]}.
+ * Lists give the order. What keeps its id keeps what is not sent; what is no longer listed goes. The page makes the ids, so that
+ * a save is idempotent. With a `version` only that one is written over (optimistic locking).
+ */
 create function public.guardar_menu(p_menu jsonb) returns uuid
   language plpgsql set search_path = '' as $$
 declare

@@ -75,7 +75,7 @@ begin
   end if;
 end $$;
 
-/** Orders of one seating that change at once must not all take over a price, nor all leave it to the others. */
+/** A lock: orders of one seating that change at once must not all take over a price, nor all leave it to the others. */
 create function private.lock_menus_of(seating uuid) returns void language sql set search_path = '' as $$
   select pg_advisory_xact_lock(hashtextextended('menus ' || seating, 0))
 $$;

@@ -2,7 +2,7 @@
 -- whether or not the phone comes back.
 
 create table public.pending_table_payments (
-  -- made by the phone for one checkout; also the key of the payment
+  -- made by the phone for one checkout; also the payment's idempotency key
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
   estado text not null default 'pendiente'

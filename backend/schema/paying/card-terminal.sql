@@ -2,7 +2,7 @@
 -- till's page is still there.
 
 create table public.cobros_datafono (
-  -- also the key of the payment
+  -- also the payment's idempotency key
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
   mesa_id uuid references public.mesas on delete set null,
@@ -75,7 +75,7 @@ begin
     w.p_idempotency_key, w.p_terminal, w.p_device, w.p_descuento_pct, w.p_propina, w.p_socio_id)).id;
 end $$;
 
-/** Refuses what could not be registered as things are now: no card is charged for it. It is registered and undone. */
+/** Refuses what could not be registered as things are now: no card is charged for it. It is registered and rolled back. */
 create function private.must_be_chargeable(wanted jsonb) returns void
   language plpgsql set search_path = '' as $$
 begin
@@ -134,7 +134,7 @@ begin
   return payment.id;
 end $$;
 
-/** The card has been charged: registers the payment, once however often the terminal says so, and however late. */
+/** The card has been charged: registers the payment, idempotent however often the terminal says so, and however late. */
 create function private.card_approved(charge_id uuid, authorisation text, transaction_id text)
   returns public.cobros_datafono language plpgsql set search_path = '' as $$
 declare charge public.cobros_datafono;

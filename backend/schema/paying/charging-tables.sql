@@ -1,5 +1,5 @@
--- Charging the bill of a table. A call names the guests and the amount that its screen showed, and charges nothing when
--- they are others by now. A page makes one key for a checkout: repeating the call after a lost answer charges no more.
+-- Charging the bill of a table. A call names the guests and the amount that its screen showed, and charges nothing when they are
+-- others by now. A page makes one idempotency key for a checkout: a retry after a lost answer charges no more.
 
 /** While a card is on the terminal its table is neither charged otherwise nor moved: the guests would pay twice. */
 create function private.must_have_no_card_waiting(table_id uuid, but text default null) returns void

@@ -54,8 +54,8 @@ create function private.gift_code() returns text language sql volatile set searc
 $$;
 
 /**
- * Sells a gift card: the card with its code, the payment and its ticket, or nothing of it. `p_id` is the card's own, made by
- * the page: asked for again, the same card comes back.
+ * Sells a gift card: the card with its code, the payment and its ticket, or nothing of it. Idempotent by `p_id`, the card's own:
+ * asked for again, the same card comes back.
  */
 create function public.rpc_vender_tarjeta_regalo(
   p_local_id uuid, p_id uuid, p_importe numeric, p_metodo_pago text, p_comprador_nombre text default null,
@@ -186,10 +186,7 @@ begin
   return placed;
 end $$;
 
-/**
- * Uses up a code for a free dish or a discount at a table. `p_clave` is made by the page: the same call again is no second
- * use.
- */
+/** Uses up a code for a free dish or a discount at a table. `p_clave` is the page's idempotency key. */
 create function public.rpc_canjear_regalo(p_mesa_id uuid, p_sesion_id uuid, p_codigo text, p_clave uuid) returns void
   language plpgsql security definer set search_path = '' as $$
 declare

@@ -96,7 +96,7 @@ declare
   taxes record;
 begin
   perform access.must_work_for(p_local_id, 'Cajero');
-  -- A second call with the same key waits here, then finds the ticket of the first.
+  -- A retry with the same key waits for this lock, then finds the ticket of the first.
   perform pg_advisory_xact_lock(hashtextextended(p_local_id || ':ticket:' || p_idempotency_key, 0));
   select * into ticket from public.tickets_fiscales
   where local_id = p_local_id and idempotency_key = p_idempotency_key;

@@ -105,8 +105,8 @@ create function private.next_receipt(restaurant public.locales) returns text
 $$;
 
 /**
- * The closing of a till waits for the payments under way, and they for it. One that comes too late for the closing would
- * be in none, unless another till is open.
+ * The lock between the closing of a till and the payments under way. A payment that comes too late for the closing would be in none,
+ * unless another till is open.
  */
 create function private.pay_into_till(restaurant uuid) returns void language plpgsql set search_path = '' as $$
 begin
@@ -132,9 +132,8 @@ begin
 end $$;
 
 /**
- * The payment that was registered with this key, if any. A call that comes at the same time waits for the other one.
- * A key stands for one payment: another amount or method under it, or other guests, were not charged yet and must not
- * pass for it.
+ * The payment registered with this idempotency key, if any. A call that comes at the same time waits for the other one. A key
+ * stands for one payment: another amount or method under it, or other guests, were not charged yet and must not pass for it.
  */
 create function private.registered_payment(restaurant uuid, key text, amount numeric, method text, seating uuid)
   returns public.pagos language plpgsql set search_path = '' as $$

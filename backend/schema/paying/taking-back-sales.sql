@@ -139,7 +139,7 @@ begin
   perform access.must_work_for(original.local_id, 'Cajero');
   perform private.pay_into_till(original.local_id);
   perform private.hold_moves(original.local_id);
-  -- in the order in which all who charge lock them: the table, its orders, tickets, members, gift cards
+  -- in the order of all who charge, against deadlocks: the table, its orders, tickets, members, gift cards
   seatings := array(
     select sesion_id from public.comandas where id = any (original.comandas_ids) and sesion_id is not null
     union select mesa_sesion_id from public.pagos where local_id = original.local_id and mesa_sesion_id is not null

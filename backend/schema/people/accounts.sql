@@ -208,11 +208,11 @@ create function private.source() returns text language sql stable set search_pat
   select coalesce(current_setting('request.address', true), '')
 $$;
 
-/** Counts a try, or `units` at once. False, and not counted, when that would be more than may be in that time. */
+/** Rate limit: counts a try, or `units` at once. False, and not counted, when that would be more than may be in that time. */
 create function private.may_try(what text, who text, most integer, span interval, units integer default 1) returns boolean
   language plpgsql set search_path = '' as $$
 begin
-  -- tries at the same moment wait for each other, or all of them would pass
+  -- without a lock all tries at the same moment would pass
   perform pg_advisory_xact_lock(hashtext(what || ' ' || who));
   if (select coalesce(sum(t.units), 0) + may_try.units > most from private.tries t
       where t.what = may_try.what and t.who = may_try.who and at > now() - span) then
@@ -259,7 +259,7 @@ $$;
 
 -- ---------------------------------------------------------------- tidying up
 
-/** Removes what has run out, so much at a time. True while there may be more. */
+/** Deletes expired rows, so much at a time. True while there may be more. */
 create function private.tidy_sign_ins() returns boolean language sql set search_path = '' as $$
   with old_tries as (
     delete from private.tries where ctid = any (array(select ctid from private.tries

@@ -104,7 +104,7 @@ create trigger sign_leaver_out after update of estado, rol on public.employees
 create trigger sign_deleted_out after delete on public.employees
   for each row execute function private.sign_leaver_out();
 
-/** More than people mistype, and too few to find a PIN in any useful time. */
+/** The rate limit: more than people mistype, too few to find a PIN in any useful time. */
 create function private.may_try_pin(who text) returns boolean language sql set search_path = '' as $$
   select not exists (
       select from (values (20, interval '1 day'), (60, interval '30 days')) limits (most, span)

@@ -77,8 +77,8 @@ create function private.mails_count_for(place public.locales, reader text) retur
 $$;
 
 /**
- * Counts a mail of a restaurant that nobody knows yet. All of these together fill no mailbox. Whoever asks for several mails at once
- * (`is_one_of_many`) waits for nobody: two of them could wait for each other.
+ * Counts a mail of a restaurant that nobody knows yet. All of these together fill no mailbox. Whoever asks for several mails at
+ * once (`is_one_of_many`) waits for nobody: two of them could deadlock.
  */
 create function private.may_reach_stranger(address text, is_one_of_many boolean) returns boolean
   language plpgsql set search_path = '' as $$
@@ -135,7 +135,7 @@ begin
 
   sender := private.mails_count_for(place, bounds.reader);
   counted := array[format('%s mail %s', kind, sender.id)];
-  -- mails at the same moment wait for each other, or all of them would pass
+  -- without a lock all mails at the same moment would pass
   perform pg_advisory_xact_lock(hashtextextended(counted[1], 0));
   select count(distinct who), count(*) filter (where who = address) into reached, times from private.tries
   where what = counted[1]

@@ -11,7 +11,7 @@ declare
   owner private.accounts;
   found public.locales;
 begin
-  -- a second call for the account waits here and then finds the first one's restaurant
+  -- a second call for the account waits for this lock and then finds the first one's restaurant
   select a.* into owner from private.accounts a join private.sign_ins s on s.account_id = a.id
   where s.id = sign_in for update of a;
   if owner.id is null then
@@ -41,9 +41,8 @@ begin
 end $$;
 
 /**
- * Makes the signed-in owner a further restaurant with its master PIN, and answers whose it is. The page gives its id: when it
- * asks again, as an answer was lost, there is still one. It has the money and the taxes of the owner's first one in the same country,
- * else those in `details`.
+ * Makes the signed-in owner a further restaurant with its master PIN, and answers whose it is. Idempotent by the id that the page
+ * gives. It has the money and the taxes of the owner's first one in the same country, else those in `details`.
  */
 create function private.further_restaurant(
   sign_in uuid, new_id uuid, name text, zone text, details jsonb, master_pin text

@@ -75,8 +75,8 @@ begin
 end $$;
 
 /**
- * Signs the text that the rep has read, known by its `hash_documento`. A contract that is signed stays as it is: signed again, because the
- * first answer was lost, it is answered.
+ * Signs the text that the rep has read, known by its `hash_documento`. A contract that is signed stays as it is: signing is
+ * idempotent.
  */
 create function public.comercial_sign_contrato(
   p_firma_b64 text, p_nombre text, p_nif text, p_direccion text, p_iban text, p_telefono text, p_user_agent text, p_hash_documento text

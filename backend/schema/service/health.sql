@@ -45,7 +45,7 @@ create function private.restaurants_with_days_to_count() returns setof uuid lang
   select distinct local_id from private.days_to_count
 $$;
 
-/** Counts them from the records themselves, so it does no harm to count one twice. */
+/** Counts days of work from the records themselves, which is idempotent. */
 create function private.count_days(restaurant uuid) returns void language plpgsql set search_path = '' as $$
 declare
   zone text := (select zona_horaria from public.locales where id = restaurant);

@@ -21,7 +21,7 @@ comment on table public.notificaciones_vistas is 'The restaurants in which a not
 create index on public.notificaciones_vistas (notificacion_id);
 alter table public.notificaciones_vistas enable row level security;
 
-/** Sent again under the same `p_id`, because an answer was lost, it reaches nobody twice. */
+/** Sends a notice. Idempotent by `p_id`: a retry reaches nobody twice. */
 create function public.superadmin_send_notification(
   p_target text, p_titulo text, p_mensaje text, p_id uuid default gen_random_uuid()
 ) returns void language plpgsql security definer set search_path = '' as $$

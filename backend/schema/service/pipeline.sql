@@ -103,7 +103,7 @@ create function public.crm_create_deal(p_pipeline_id uuid, p_nombre_cuenta text,
 declare deal uuid;
 begin
   perform private.must_operate();
-  -- sent again because the answer was lost
+  -- a retry, as the answer was lost
   if exists (select from public.crm_deals where id = p_id) then return p_id; end if;
   insert into public.crm_deals (id, stage_id, nombre_cuenta, valor_mrr, plan_objetivo, contacto_nombre, contacto_email,
     contacto_telefono, origen, notas)

@@ -38,7 +38,7 @@ begin
     order by s.estado <> 'completado_por_comercial', s.fecha_asignado desc;
 end $$;
 
-/** Sent again, as the answer was lost or a colleague has done the same, it is still one job: each is paid. */
+/** Idempotent, also when a colleague has done the same: it is still one job, as each is paid. */
 create function public.superadmin_create_setup(
   p_comercial_id uuid, p_local_id uuid, p_precio_cobrado numeric, p_pago_comercial numeric, p_notas text default null
 ) returns void language plpgsql security definer set search_path = '' as $$

@@ -27,7 +27,7 @@ create policy "managers see those of their restaurant" on public.soporte_chats f
   using (local_id in (select access.managed()));
 
 create table public.soporte_mensajes (
-  -- made by whoever sends it, so that it is stored once however often it is sent
+  -- the idempotency key, made by whoever sends it
   id uuid primary key default gen_random_uuid(),
   chat_id uuid not null references public.soporte_chats on delete cascade,
   -- that of the chat
@@ -120,10 +120,7 @@ begin
   return found_chat;
 end $$;
 
-/**
- * Stops whoever writes without end in a day: each restaurant for itself, visitors by where they come from and all of them
- * together.
- */
+/** The rate limit of a day: each restaurant for itself, visitors by where they come from and all of them together. */
 create function private.must_write_in_measure(
   what text, restaurant uuid, by_restaurant integer, by_address integer, by_all_visitors integer)
   returns void language plpgsql set search_path = '' as $$
@@ -268,7 +265,7 @@ begin
     from public.soporte_mensajes m where m.chat_id = p_chat_id order by m.creado_el;
 end $$;
 
-/** `p_id` is that of the message: sent again it is stored once. */
+/** `p_id` is the message's idempotency key. */
 create function public.superadmin_send_message(p_chat_id uuid, p_contenido text, p_id uuid default gen_random_uuid()) returns void
   language plpgsql security definer set search_path = '' as $$
 begin

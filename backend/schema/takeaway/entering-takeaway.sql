@@ -182,7 +182,7 @@ end $$;
 /**
  * Stores an order with the columns that a page gives it, or changes the one whose `id` it names. `estado` "pendiente_pago"
  * means for later: it waits until shortly before its `hora_recogida`. `visto` are the lines that the person began to change:
- * when a colleague has changed them since, nothing is stored. `p_clave` is made by the page for one send.
+ * when a colleague has changed them since, nothing is stored. `p_clave` is the idempotency key of one send.
  *
  * What a platform collects is paid with it. Answers the order, and what is to be done about money when it was paid: a positive
  * `diferencia` is still to be collected (`rpc_cobrar_pedido`), a negative one has been booked as given back (`devuelto`).

@@ -77,9 +77,9 @@ end $$;
 /**
  * Charges an order. `p_importe` is what the screen showed: the order's total, or the rest after a paid one was changed.
  * `p_descuento_pct` comes off that and `p_propina` is added to it; both go into the order, whose total is what was taken.
- * `p_clave` is made by the page for one checkout. With `p_tarjeta`, the code of a gift card, its balance pays. An order that
- * is still to be cooked or carried stays where it is, also with a rider who tells of its delivery; one that is handed over or
- * on its way without such a rider is closed, and one that waited for nothing but its payment goes to the kitchen.
+ * `p_clave` is the idempotency key of one checkout. With `p_tarjeta`, the code of a gift card, its balance pays. An order that is
+ * still to be cooked or carried stays where it is, also with a rider who tells of its delivery; one that is handed over or on its
+ * way without such a rider is closed, and one that waited for nothing but its payment goes to the kitchen.
  */
 create function public.rpc_cobrar_pedido(
   p_comanda_id uuid, p_importe numeric, p_metodo_pago text, p_clave text, p_terminal text default null,
@@ -186,8 +186,8 @@ begin
       gift_card := (select u.gift_card from private.benefit_uses u where u.payment = payment.id);
     end if;
   end loop;
-  -- as everywhere: tickets first, then members, then gift cards. Otherwise two tills could wait for each other. What the member
-  -- keeps is earned first: a prize that it has paid for stays.
+  -- as everywhere: tickets first, then members, then gift cards. Otherwise two tills could deadlock. What the member keeps is
+  -- earned first: a prize that it has paid for stays.
   perform private.credit_spending(earner, rest, false);
   perform private.take_earnings_back(p) from public.pagos p where comanda_id = placed.id and anulado_el >= began;
   perform private.give_benefits_back(array(select u.id from private.benefit_uses u join public.pagos p on p.id = u.payment

@@ -8,14 +8,14 @@
 create function private.may_order(restaurant uuid, visitor text) returns boolean
   language plpgsql set search_path = '' as $$
 begin
-  -- orders at the same moment wait for each other, or all of them would pass
+  -- without a lock all orders at the same moment would pass
   perform pg_advisory_xact_lock(hashtext('web order ' || restaurant || ' ' || visitor));
   return (select count(*) < 20 from public.pending_table_payments
     where pedido is not null and pago_id is null and creado_el > now() - interval '10 minutes'
       and estado in ('pendiente', 'caducado') and local_id = restaurant and visitante = visitor);
 end $$;
 
-/** Notes an order before the card provider hears of it, once under its id. It costs what its lines and its data say. */
+/** Notes an order before the card provider hears of it, idempotent by its id. It costs what its lines and its data say. */
 create function private.note_web_order(checkout_id uuid, restaurant uuid, visitor text, wanted jsonb)
   returns public.pending_table_payments language plpgsql set search_path = '' as $$
 declare
@@ -127,7 +127,7 @@ begin
 end $$;
 
 /**
- * An order is paid: makes it, once however often somebody says so, and however late. What cannot be made any more
+ * An order is paid: makes it, idempotent however often somebody says so, and however late. What cannot be made any more
  * (`obstacle` says why) is given back. Nobody has to stand at a till for it.
  */
 create function private.web_order_paid(checkout_id uuid, transaction_id text, obstacle text)

@@ -221,7 +221,8 @@ declare
   sums jsonb;
 begin
   perform access.must_work_for(restaurant, 'Cajero');
-  -- payments and withdrawals hold it until they are stored, and wait from here on; of tills that close at once one is the last
+  -- payments and withdrawals hold this lock until they are stored, and wait from here on; of tills that close at once one is the
+  -- last
   perform from public.apertura_caja where local_id = restaurant and activa order by id for update;
   select * into till from public.apertura_caja where id = p_apertura_id;
   select * into closing from public.cierre_caja where apertura_id = till.id;

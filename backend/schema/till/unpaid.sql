@@ -92,7 +92,7 @@ begin
   elsif private.has_colleague(till) then
     raise 'Hay otra caja abierta, que sigue atendiendo. Solo la última cancela lo pendiente.';
   end if;
-  -- tables, orders, members: whoever charges locks them in this order too
+  -- against deadlocks: tables, orders, members, as whoever charges locks them
   perform from public.mesas where local_id = till.local_id and estado = 'ocupada' order by id for no key update;
   perform from public.comandas o where local_id = till.local_id and estado not in ('pagada', 'cancelada')
     and (not pagado or private.extra(o, 'por_cobrar') > 0) order by id for no key update;
