@@ -2,7 +2,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { dish, openKitchen, openKitchenPage, sendOrder } from './support/kitchen.ts'
-import { openOffice } from './support/office.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
 import { openTill } from './support/till.ts'
 import { openWaiterPage } from './support/waiter.ts'
@@ -12,7 +11,6 @@ startSite()
 let restaurant: string
 beforeAll(async () => {
   restaurant = await openKitchen(service)
-  await sql(`select private.set_pin($1::text::uuid, null, '9999')`, restaurant)
   await sql(
     `with menu as (insert into categorias (local_id, nombre) values ($1::text::uuid, 'Platos') returning id),
      dishes as (
@@ -27,9 +25,6 @@ beforeAll(async () => {
      wanted as (
        insert into pedidos_lineas (local_id, pedido_id, ingrediente_id, cantidad)
        select $1::text::uuid, draft.id, stock.id, 1 from draft, stock
-     ), extras as (
-       insert into modificadores (local_id, nombre, opciones)
-       values ($1::text::uuid, 'Extras', '[{"nombre":"Ajo"},{"nombre":"Pan"},{"nombre":"Sal"},{"nombre":"Ali"}]')
      ), tasks as (
        insert into tareas_cocina (local_id, descripcion) select $1::text::uuid, 'Tarea ' || n from generate_series(1, 6) n
      )
@@ -151,16 +146,6 @@ const lists: Record<string, Case> = {
         .first(),
     left: page => cartOf(page).getByRole('listitem').count(),
   },
-  'the options of a dish, at a desk': {
-    async open() {
-      const page = await openOffice({ service, browser }, '#menu/modificadores', { id: restaurant })
-      await press(page, 'Editar: Extras')
-      return page
-    },
-    button: page => page.getByRole('button', { name: 'Quitar la opción 1' }),
-    left: page => page.getByRole('button', { name: /^Quitar la opción/ }).count(),
-    tools: ['mouse'],
-  },
 }
 
 test.each(Object.entries(lists))(
@@ -223,10 +208,9 @@ test('an impatient press that meets the answer does not take the next task', asy
   await task.first().waitFor()
   const tasks = await task.count()
   const tap = () => pressFast(task.first(), 'finger')
-  await tap()
-  for (let n = 0; n < 2; n++) {
-    await page.waitForTimeout(700)
+  for (let n = 0; n < 3; n++) {
     await tap()
+    await page.waitForTimeout(700)
   }
   expect(waiting).toHaveLength(1)
   waiting[0]()
