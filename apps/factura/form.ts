@@ -1,5 +1,4 @@
 /** The form: what the guest has paid, and whom the invoice is for. */
-
 import { html, nothing } from 'lit-html'
 import { sampleAddress, taxIdIn } from '../../domain/countries.ts'
 import { invoiceLines } from '../../domain/invoices/invoice.ts'

@@ -1,5 +1,4 @@
 /** The time by the service's clock. A device's own may be wrong, and orders would then seem late, or long gone. */
-
 import { ownTimeZone } from '../../domain/wall-clock.ts'
 
 let ahead = 0

@@ -1,5 +1,4 @@
 /** Whether the cash register is open: no orders are taken while it is closed. */
-
 import { backendClient } from '../shared/backend/index.ts'
 import { restaurant } from '../shared/dining-room/restaurant.ts'
 

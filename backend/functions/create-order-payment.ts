@@ -2,7 +2,6 @@
  * Takes an order from the restaurant's web page and opens its card payment. The order is kept until the card has paid it, whether
  * or not the guest comes back to the page.
  */
-
 import type { CardCheckout } from '../jobs/settling-checkouts.ts'
 import { isTooLittle, siteOfGuest } from '../outside/card-payments.ts'
 import { type AskedOrder, type Member, readOrder, refused, workOut } from '../server/asked-web-order.ts'

@@ -1,5 +1,4 @@
 /** What stops a start, and that it says why and leaves the data alone. */
-
 import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'

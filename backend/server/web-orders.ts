@@ -1,5 +1,4 @@
 /** Whether a restaurant can make what somebody orders on its web page: asked as the order comes, and until it is paid. */
-
 import { minutesOf } from '../../domain/bookings.ts'
 import type { CustomerBag, OrderLine } from '../../domain/orders/order-line.ts'
 import type { Rows } from '../../domain/rows.ts'

@@ -1,5 +1,4 @@
 /** Draws a guest's ticket as a PDF. It is large: load it when a ticket is made. */
-
 import { jsPDF } from 'jspdf'
 import { countryOf, taxIdIn } from '../countries.ts'
 import { qrSquares } from '../qr-squares.ts'

@@ -1,5 +1,4 @@
 /** The assistant's settings and the restaurant's targets: two forms with one button, which keep what is typed until it is saved. */
-
 import { asMuchAs } from '../../../domain/countries.ts'
 import { inField } from '../../../domain/typed-number.ts'
 import { currency } from '../../shared/currency.ts'

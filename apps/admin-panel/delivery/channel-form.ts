@@ -1,5 +1,4 @@
 /** The form of a channel, new or known. */
-
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { inField } from '../../../domain/typed-number.ts'

@@ -1,5 +1,4 @@
 /** The form of a zone, new or known. */
-
 import { html } from 'lit-html'
 import { asMuchAs } from '../../../domain/countries.ts'
 import type { Rows } from '../../../domain/rows.ts'

@@ -1,17 +1,18 @@
 /** Deliveries of a rider who is deleted: another one has to take them, or their money is still to come. */
 import { balanceOf } from '../../../domain/orders/balance.ts'
-import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import type { Read } from '../../shared/backend/rows.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { page } from '../state.ts'
 
-type Delivery = Pick<Rows['comandas'], 'estado' | 'total' | 'pagado' | 'datos_cliente'>
+const deliveryColumns = 'estado, total, pagado, datos_cliente'
+type Delivery = Read<'comandas', typeof deliveryColumns>
 
 /** In words; nothing when there are none. */
 export async function openDeliveriesOf(rider: string): Promise<string[]> {
   const { data, error } = await backendClient
     .from('comandas')
-    .select('estado, total, pagado, datos_cliente')
+    .select(deliveryColumns)
     .eq('local_id', page.adminLocalId)
     .eq('tipo', 'Domicilio')
     .in('estado', ['abierta', 'pendiente_pago', 'en_cocina', 'listo', 'en_reparto', 'entregado'])

@@ -1,7 +1,7 @@
 /** A member's card: all there is to know, and what can be given by hand. */
 import { html, nothing } from 'lit-html'
-import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import type { Read } from '../../shared/backend/rows.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { openDialog } from '../../shared/kit/index.ts'
@@ -11,7 +11,8 @@ import { type Gift, gifts, give } from './gifts.ts'
 import { avatar, nameOf, segmentBadge } from './looks.ts'
 import { loadRanking, type Member } from './members.ts'
 
-type Order = Pick<Rows['comandas'], 'id' | 'tipo' | 'total' | 'creado_el'>
+const orderColumns = 'id, tipo, total, creado_el'
+type Order = Read<'comandas', typeof orderColumns>
 
 interface Card {
   member: Member
@@ -39,7 +40,7 @@ async function readCard(card: Card) {
     backendClient.rpc('socios_club', { p_local_id: page.adminLocalId, p_cliente_id: card.member.id }),
     backendClient
       .from('comandas')
-      .select('id, tipo, total, creado_el')
+      .select(orderColumns)
       .eq('local_id', page.adminLocalId)
       .eq('cliente_id', card.member.id)
       .eq('estado', 'pagada')

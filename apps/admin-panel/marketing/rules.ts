@@ -1,5 +1,4 @@
 /** The rules of the club: what a payment earns. */
-
 import { html } from 'lit-html'
 import { asMuchAs } from '../../../domain/countries.ts'
 import { inField } from '../../../domain/typed-number.ts'

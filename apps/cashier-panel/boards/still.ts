@@ -2,7 +2,6 @@
  * The board keeps still under a hand. From the moment a finger comes down until its tap is done, every card stays as it was
  * seen. And a card that has just come, moved or changed is not taken: the finger was on its way to something else.
  */
-
 import { orders } from '../../shared/dining-room/live.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { afterDrawing, redraw } from '../../shared/draw.ts'

@@ -1,7 +1,7 @@
 /** The prizes that a member can have for points and full stamp cards. */
 import { html, nothing } from 'lit-html'
-import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import type { Read } from '../../shared/backend/rows.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -10,7 +10,8 @@ import { mostrarNotificacion } from '../notice.ts'
 import { spend } from './benefits.ts'
 import { type FullCard, fullCardsHere, memberHere, menuOf, priceOf } from './member.ts'
 
-type Prize = Pick<Rows['productos'], 'id' | 'nombre' | 'precio_base' | 'puntos_coste'>
+const prizeColumns = 'id, nombre, precio_base, puntos_coste'
+type Prize = Read<'productos', typeof prizeColumns>
 
 const needMember = () => mostrarNotificacion('Asocia un cliente del Club primero', 'error')
 
@@ -67,7 +68,7 @@ export async function openClubPrizesModal() {
   })
   const { data, error } = await backendClient
     .from('productos')
-    .select('id, nombre, precio_base, puntos_coste')
+    .select(prizeColumns)
     .eq('local_id', restaurant.id)
     .eq('es_premio', true)
     .order('puntos_coste')

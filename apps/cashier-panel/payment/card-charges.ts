@@ -3,10 +3,10 @@
  * owed it any more, such as a bill that was settled in cash after all. The guest gets that back.
  */
 import { html } from 'lit-html'
-import type { Rows } from '../../../domain/rows.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import { hourAndMinutes } from '../../../domain/tickets/texts.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import type { Read } from '../../shared/backend/rows.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { tables } from '../../shared/dining-room/live.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
@@ -16,10 +16,8 @@ import { oneAtATime } from '../../shared/one-at-a-time.ts'
 import { mostrarNotificacion } from '../notice.ts'
 import { tellReturned } from './card-terminal.ts'
 
-type Charge = Pick<
-  Rows['cobros_datafono'],
-  'id' | 'mesa_id' | 'importe' | 'estado' | 'autorizacion' | 'transaccion' | 'creado_el'
->
+const chargeColumns = 'id, mesa_id, importe, estado, autorizacion, transaccion, creado_el'
+type Charge = Read<'cobros_datafono', typeof chargeColumns>
 
 let undecided: Charge[] = []
 let owed: Charge[] = []
@@ -57,7 +55,7 @@ const read = oneAtATime(async () => {
   if (givenUp.size) await readGivenUp()
   const { data } = await backendClient
     .from('cobros_datafono')
-    .select('id, mesa_id, importe, estado, autorizacion, transaccion, creado_el')
+    .select(chargeColumns)
     .eq('local_id', restaurant.id)
     .in('estado', ['pendiente', 'por_devolver'])
     .order('creado_el')

@@ -3,8 +3,8 @@
  * those that came while no till was open, or whose till has died.
  */
 import { groupBy } from '../../../domain/group-by.ts'
-import type { Rows } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import type { Read } from '../../shared/backend/rows.ts'
 import { serviceTime } from '../../shared/clock.ts'
 import { cardIsRead } from '../../shared/dining-room/data.ts'
 import { printOrders } from '../../shared/dining-room/print-order.ts'
@@ -14,19 +14,9 @@ import { redraw } from '../../shared/draw.ts'
 import { liveRows } from '../../shared/live-rows/index.ts'
 import { playChime } from '../chime.ts'
 
-type Unprinted = Pick<
-  Rows['comandas'],
-  | 'id'
-  | 'mesa_id'
-  | 'tipo'
-  | 'items'
-  | 'impresa'
-  | 'sin_papel_desde'
-  | 'lock_expires_at'
-  | 'ultimo_error_impresion'
-  | 'creado_el'
-  | 'version'
->
+const unprintedColumns =
+  'id, mesa_id, tipo, items, impresa, sin_papel_desde, lock_expires_at, ultimo_error_impresion, creado_el, version'
+type Unprinted = Read<'comandas', typeof unprintedColumns>
 
 const lookedForEvery = 15_000
 /** Orders that change together, as those of a table that moves, are heard of one after the other. */
@@ -50,10 +40,7 @@ const unprinted = liveRows<'comandas', Unprinted>('comandas', {
   read: () =>
     backendClient
       .from('comandas')
-      .select(
-        `id, mesa_id, tipo, items, impresa, sin_papel_desde, lock_expires_at, ultimo_error_impresion, creado_el,
-        version`,
-      )
+      .select(unprintedColumns)
       .eq('local_id', restaurant.id)
       .eq('impresa', false)
       .gte('sin_papel_desde', longestAgo())

@@ -4,6 +4,7 @@ import type { Rows } from '../../../domain/rows.ts'
 import type { ServicePauses } from '../../../domain/service-pauses.ts'
 import { changeRow } from '../../shared/backend/change-row.ts'
 import { backendClient } from '../../shared/backend/index.ts'
+import type { Read } from '../../shared/backend/rows.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 
@@ -16,7 +17,8 @@ export const known = {
   failure: '',
 }
 
-type Settings = Pick<Rows['locales'], 'pausa_servicios' | 'config_servicio' | 'reparto_activo'>
+const settingsColumns = 'pausa_servicios, config_servicio, reparto_activo'
+type Settings = Read<'locales', typeof settingsColumns>
 
 function keep(settings: Settings) {
   const { takeaway, reservas } = settings.config_servicio
@@ -27,7 +29,7 @@ function keep(settings: Settings) {
 export async function loadPausaServicios() {
   const { data, error } = await backendClient
     .from('locales')
-    .select('pausa_servicios, config_servicio, reparto_activo')
+    .select(settingsColumns)
     .eq('id', restaurant.id)
     .single()
   if (data) keep(data)

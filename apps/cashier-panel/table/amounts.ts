@@ -1,5 +1,4 @@
 /** The amount that the guest is asked for now: the picked lines, a part of the divided bill, or all that the table owes. */
-
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { amountIn, percentageIn } from '../../shared/kit/index.ts'
 import { someLines, wholeBill } from '../payment/bill-now.ts'

@@ -1,5 +1,4 @@
 /** Discount and tip, wherever they are agreed. */
-
 import { html } from 'lit-html'
 import { currency } from '../../shared/currency.ts'
 import { change, type Form, numberInput, percentageIn } from '../../shared/kit/index.ts'

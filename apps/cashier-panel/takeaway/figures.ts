@@ -1,5 +1,4 @@
 /** The cost of an order as it has been typed, and where it goes. The database works out the same. */
-
 import { deliveryFee, distanceKm, findZoneForDistance, isFree, zoneFor } from '../../../domain/delivery.ts'
 import { roundMoney, sumMoney } from '../../../domain/money.ts'
 import { balanceOf } from '../../../domain/orders/balance.ts'

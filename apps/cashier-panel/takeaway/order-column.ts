@@ -1,5 +1,4 @@
 /** The order: what has been picked, what it comes to, and how it is sent. */
-
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { roundMoney } from '../../../domain/money.ts'

@@ -1,5 +1,4 @@
 /** The order as the database takes it, from what has been typed and picked. */
-
 import type { CustomerBag } from '../../../domain/orders/order-line.ts'
 import { wayOfPaying } from '../../../domain/ways-of-paying.ts'
 import { serviceTime } from '../../shared/clock.ts'

@@ -1,5 +1,4 @@
 /** "Cobrar Para Llevar": what is to be paid for an order, and the ways of paying it. */
-
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../domain/rows.ts'
 import { takenFor } from '../../../domain/ways-of-paying.ts'

@@ -1,5 +1,4 @@
 /** A stored order as it is entered: its customer back in the fields, its lines back in the cart. */
-
 import { addressIn } from '../../../domain/delivery.ts'
 import { sumMoney } from '../../../domain/money.ts'
 import { asOrdered } from '../../../domain/orders/as-ordered.ts'

@@ -1,5 +1,4 @@
 /** Changes that diners make to their own lines of the cart. */
-
 import { confirmDelete } from '../../shared/confirm.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { longText } from '../../shared/kit/fields.ts'

@@ -1,5 +1,4 @@
 /** The menu as it is shown: the categories with their dishes, and which of them a search finds. */
-
 import { fold } from '../../../domain/fold.ts'
 import { groupBy } from '../../../domain/group-by.ts'
 import type { Category, Product } from '../state.ts'

@@ -1,5 +1,4 @@
 /** The field of an address in a form: it offers streets while somebody types, where the service has a map. */
-
 import { noChange } from 'lit-html'
 import { AsyncDirective } from 'lit-html/async-directive.js'
 import { directive, type ElementPart } from 'lit-html/directive.js'

@@ -14,6 +14,9 @@ export type ArgumentsOf<Name extends FunctionName> =
 export type Answer<Data> =
   { data: Data; error: null; count: number | null } | { data: null; error: BackendError; count: null }
 
+/** The rows that a list of columns reads, so that each column is named once: `Read<'mesas', typeof columns>`. */
+export type Read<Name extends TableName, List extends string> = Picked<Rows[Name], unknown, List>
+
 interface ReadOptions {
   /** Asks for the number of all rows that match, whatever the limit. */
   count?: 'exact'

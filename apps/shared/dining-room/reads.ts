@@ -1,8 +1,8 @@
 /** The rooms, the settings and the menu: one request for each table, and where its rows go. */
 import { countryOf } from '../../../domain/countries.ts'
-import type { Rows } from '../../../domain/rows.ts'
 import { footerOf } from '../../../domain/tickets/letterhead.ts'
 import { backendClient } from '../backend/index.ts'
+import type { Read } from '../backend/rows.ts'
 import { keep } from '../reference.ts'
 import type { MenuCourse } from './records.ts'
 import { restaurant } from './restaurant.ts'
@@ -12,12 +12,7 @@ const here = () => restaurant.id
 /** Settings for tickets: what stands on them, and where they are printed. */
 export const readSettings = () =>
   keep(
-    backendClient
-      .from('locales')
-      .select(
-        'nombre, es_demo, logo_url, zona_horaria, datos_fiscales, config_fiscal, config_impresoras, config_servicio, modo_comandero',
-      )
-      .eq('id', here()),
+    backendClient.from('locales').select(settingsColumns).eq('id', here()),
     ([settings]) => settings && keepSettings(settings),
   )
 
@@ -102,18 +97,9 @@ export const card = {
     ),
 }
 
-type Settings = Pick<
-  Rows['locales'],
-  | 'nombre'
-  | 'es_demo'
-  | 'logo_url'
-  | 'zona_horaria'
-  | 'datos_fiscales'
-  | 'config_fiscal'
-  | 'config_impresoras'
-  | 'config_servicio'
-  | 'modo_comandero'
->
+const settingsColumns =
+  'nombre, es_demo, logo_url, zona_horaria, datos_fiscales, config_fiscal, config_impresoras, config_servicio, modo_comandero'
+type Settings = Read<'locales', typeof settingsColumns>
 
 function keepSettings(settings: Settings) {
   const { nombre, logo_url, zona_horaria, datos_fiscales, config_fiscal, config_impresoras, modo_comandero } =

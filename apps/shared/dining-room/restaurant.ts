@@ -2,7 +2,6 @@
  * The restaurant as its dining room works with it: rooms, menu and settings, replaced when they change (data.ts). Its tables
  * and orders, which change all the time, are in live.ts.
  */
-
 import { countryOf } from '../../../domain/countries.ts'
 import { groupBy } from '../../../domain/group-by.ts'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'

@@ -2,7 +2,6 @@
  * From a cart to the kitchen, once. A cart is settled when its order is stored: what the kitchen has leaves the cart, what
  * it lacks stays for another order.
  */
-
 import type { NewRows } from '../../../domain/rows.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import { backendClient } from '../backend/index.ts'

@@ -1,5 +1,4 @@
 /** The support chats of all restaurants and visitors as they stand now, the open one with what was said in it. */
-
 import type { Functions } from '../../../domain/rows.ts'
 import { ticketName } from '../../../domain/support-chat.ts'
 import { backendClient } from '../../shared/backend/index.ts'

@@ -1,5 +1,4 @@
 /** The support inbox: every chat of restaurants and visitors, answered and settled here. */
-
 import { html, nothing } from 'lit-html'
 import { ticketName } from '../../../domain/support-chat.ts'
 import { type ConsoleView, showView } from '../../shared/console/index.ts'

@@ -1,5 +1,4 @@
 /** Takes the payment of a whole table: cash, or one of the card terminals that the restaurant has switched on. */
-
 import { html, nothing } from 'lit-html'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { tableLabel } from '../../../domain/tables.ts'

@@ -1,5 +1,4 @@
 /** The diners: how many sit down when a table is opened, and how many they are later. */
-
 import { html } from 'lit-html'
 import { tableLabel } from '../../../domain/tables.ts'
 import { backendClient } from '../../shared/backend/index.ts'

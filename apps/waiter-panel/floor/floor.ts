@@ -1,5 +1,4 @@
 /** The table map: one room at a time, and how every table of it stands. */
-
 import { html, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { repeat } from 'lit-html/directives/repeat.js'

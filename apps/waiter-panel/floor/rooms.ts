@@ -1,5 +1,4 @@
 /** The rooms of the map, and the way back to it. */
-
 import { tables } from '../../shared/dining-room/live.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { visibleRooms } from '../../shared/dining-room/tiles.ts'

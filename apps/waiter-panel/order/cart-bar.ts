@@ -1,5 +1,4 @@
 /** The bar under the product grid: what has been picked and sent, and how much each diner has spent. */
-
 import { html, nothing } from 'lit-html'
 import { asMuchAs } from '../../../domain/countries.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'

@@ -1,5 +1,4 @@
 /** The carts of the tables: products go in and out of the one at hand, and it follows its guests. */
-
 import { type Cart, newCart } from '../../shared/dining-room/cart.ts'
 import { lineOf, type Option } from '../../shared/dining-room/cart-lines.ts'
 import { tables } from '../../shared/dining-room/live.ts'

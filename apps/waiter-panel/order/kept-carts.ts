@@ -1,5 +1,4 @@
 /** Unsent carts outlive the page, with the keys under which they may have been stored already. */
-
 import { type Cart, newCart } from '../../shared/dining-room/cart.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import { remember, remembered } from '../../shared/tab-memory.ts'

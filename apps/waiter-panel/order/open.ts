@@ -1,5 +1,4 @@
 /** Opens the order of a table and leaves it again. */
-
 import { tableLabel } from '../../../domain/tables.ts'
 import { fetchData } from '../../shared/dining-room/data.ts'
 import { tables } from '../../shared/dining-room/live.ts'

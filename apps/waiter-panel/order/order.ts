@@ -1,5 +1,4 @@
 /** The order-taking view of one table: its header, the courses, the categories, the products, and the cart below. */
-
 import { html, nothing } from 'lit-html'
 import { tableLabel } from '../../../domain/tables.ts'
 import { dinersAt } from '../../shared/dining-room/diners.ts'

@@ -1,5 +1,4 @@
 /** The dishes of the category shown: pictures in two columns, or many small tiles in the compact layout. */
-
 import { html, noChange, nothing } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { currency, formatPrice } from '../../shared/currency.ts'

@@ -1,5 +1,4 @@
 /** The product search over the order view. */
-
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { fold } from '../../../domain/fold.ts'

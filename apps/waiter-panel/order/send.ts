@@ -1,5 +1,4 @@
 /** Sends the cart to the kitchen, and releases the courses that were held back. */
-
 import { nothing } from 'lit-html'
 import { stillAwaited } from '../../../domain/orders/courses.ts'
 import { nextHeldCourse } from '../../../domain/orders/kitchen-steps.ts'

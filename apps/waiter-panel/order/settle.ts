@@ -1,5 +1,4 @@
 /** When the answer to a send was lost, the page learns of its order as soon as it reads again, and settles the cart. */
-
 import { tableLabel } from '../../../domain/tables.ts'
 import type { Cart } from '../../shared/dining-room/cart.ts'
 import { unitsIn } from '../../shared/dining-room/cart-lines.ts'

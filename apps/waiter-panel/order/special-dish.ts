@@ -1,5 +1,4 @@
 /** A dish that is not on the menu, typed by the waiter. */
-
 import { html } from 'lit-html'
 import { currency, formatPriceNum } from '../../shared/currency.ts'
 import type { SpecialCourse } from '../../shared/dining-room/cart-lines.ts'

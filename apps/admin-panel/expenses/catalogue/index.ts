@@ -1,5 +1,4 @@
 /** The catalogue of supplier prices for each product, and how they have changed. */
-
 import { html, nothing } from 'lit-html'
 import type { Rows } from '../../../../domain/rows.ts'
 import { inField } from '../../../../domain/typed-number.ts'

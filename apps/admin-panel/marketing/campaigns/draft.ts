@@ -1,5 +1,4 @@
 /** A campaign that is being written. */
-
 import type { Campaign } from '../../../../domain/campaigns.ts'
 import { inField } from '../../../../domain/typed-number.ts'
 import { type Form, newForm } from '../../../shared/kit/index.ts'

@@ -1,5 +1,4 @@
 /** A product as its form holds it, and back. */
-
 import { inField } from '../../../../domain/typed-number.ts'
 import { formatPriceNum } from '../../../shared/currency.ts'
 import { numberIn } from '../../../shared/kit/index.ts'

@@ -1,5 +1,4 @@
 /** A set menu as the form holds it, and as it is sent to be stored. */
-
 import type { Rows } from '../../../../domain/rows.ts'
 import type { GoldenRule, TimeBand } from '../../../../domain/set-menus/index.ts'
 import { formatPriceNum } from '../../../shared/currency.ts'

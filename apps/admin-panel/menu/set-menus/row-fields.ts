@@ -1,5 +1,4 @@
 /** The small fields of courses, dishes, rules and hours: there are many in one form, each belongs to its row. */
-
 import { html, nothing } from 'lit-html'
 import { currency } from '../../../shared/currency.ts'
 import { redraw } from '../../../shared/draw.ts'

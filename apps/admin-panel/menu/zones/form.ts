@@ -1,5 +1,4 @@
 /** The form of a price zone, new or known. Whether it is switched on stays as it is. */
-
 import type { Rows } from '../../../../domain/rows.ts'
 import { inField } from '../../../../domain/typed-number.ts'
 import { newForm, numberField, numberIn, openForm, saveRow, text } from '../../../shared/kit/index.ts'

@@ -1,8 +1,8 @@
 /** The issuer of the restaurant's tickets, and the rules for them: the card in the fiscal tab, and the dialog behind it. */
 import { html, nothing } from 'lit-html'
 import { taxIdIn } from '../../../../domain/countries.ts'
-import type { Rows } from '../../../../domain/rows.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
+import type { Read } from '../../../shared/backend/rows.ts'
 import { country, currency, takeCurrency } from '../../../shared/currency.ts'
 import { publish } from '../../../shared/handlers.ts'
 import { icon } from '../../../shared/icon.ts'
@@ -26,7 +26,8 @@ import { declarationPart } from './declaration.ts'
 import { type Issuer, issuerOf, withIssuer } from './issuer.ts'
 import { modeChoice, modesTitle } from './modes.ts'
 
-type Series = Pick<Rows['series_fiscales'], 'codigo_serie' | 'ejercicio' | 'ultimo_numero'>
+const seriesColumns = 'codigo_serie, ejercicio, ultimo_numero'
+type Series = Read<'series_fiscales', typeof seriesColumns>
 
 export const complianceCard = () => (country().isVerifactu ? spanishCard() : plainCard())
 
@@ -90,7 +91,7 @@ async function readAll(): Promise<Series[] | undefined> {
   const [{ data }] = await Promise.all([
     backendClient
       .from('series_fiscales')
-      .select('codigo_serie, ejercicio, ultimo_numero')
+      .select(seriesColumns)
       .eq('local_id', page.adminLocalId)
       .eq('activa', true)
       .order('ejercicio', { ascending: false })

@@ -1,5 +1,4 @@
 /** The issuer of the tickets: where it stands in the restaurant's row, and what a save writes there. */
-
 import type { Country } from '../../../../domain/countries.ts'
 import type { Rows } from '../../../../domain/rows.ts'
 import { inField } from '../../../../domain/typed-number.ts'

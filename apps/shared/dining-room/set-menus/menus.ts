@@ -1,5 +1,4 @@
 /** The set menu and its dishes, as the builder looks them up. */
-
 import { isOffered, type MenuDish } from '../../../../domain/set-menus/index.ts'
 import { momentOf } from '../../../../domain/wall-clock.ts'
 import { backendClient } from '../../backend/index.ts'

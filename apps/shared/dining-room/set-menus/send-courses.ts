@@ -1,5 +1,4 @@
 /** Courses that go from the builder straight to the kitchen, past the cart. */
-
 import type { NewRows } from '../../../../domain/rows.ts'
 import {
   isComplete,

@@ -1,5 +1,4 @@
 /** What changes on a bill: dishes are taken off or invited, and others are to hurry. */
-
 import { groupBy } from '../../../../domain/group-by.ts'
 import { billLines } from '../../../../domain/orders/bill-lines.ts'
 import { isClosed } from '../../../../domain/orders/states.ts'
