@@ -13,7 +13,7 @@ import { postgresPrograms, startPostgres } from './postgres.mjs'
 
 await installPackages()
 const only = process.argv.slice(2)
-const totals = { passed: 0, failed: [] }
+const totals = { passed: 0, failed: [], second: [] }
 
 // while the database starts
 const checks = only.length
@@ -39,6 +39,7 @@ if (wrong.length) {
 }
 
 // last, where it is found in a log of which only the end is kept
+for (const { name, reason } of totals.second) console.log(`\nSolo a la segunda: ${name}\n${reason}`)
 for (const { name, reason } of totals.failed) console.log(`\n✗ ${name}\n${reason}`)
 console.log(`\n${totals.passed} passed, ${totals.failed.length} failed`)
 process.exit(totals.failed.length || !totals.passed ? 1 : 0)
@@ -74,9 +75,10 @@ function runTests(settings) {
   const files = [...new Set(failed.map(({ file }) => file))]
   const isSlowMoment = process.env.CI && failed.every(({ file }) => file) && files.length <= 8
   if (failed.length && isSlowMoment) {
-    for (const { name, reason } of failed) console.log(`\nOtra vez: ${name}\n${reason}`)
+    for (const { name } of failed) console.log(`Otra vez: ${name}`)
     const again = runOnce(files, settings).failed
-    totals.passed += Math.max(0, failed.length - again.length)
+    totals.second.push(...failed.filter(({ name }) => !again.some(other => other.name === name)))
+    totals.passed += totals.second.length
     totals.failed.push(...again)
   } else totals.failed.push(...failed)
 }
