@@ -26,8 +26,6 @@ export interface Reads {
   menu: string[]
   floor: string[]
   kitchen: string[]
-  /** The service is of an earlier version: the devices read all their lists each time. */
-  asBefore?: boolean
 }
 
 /** What the devices are told. They answer when they are open, and when they have measured. */
@@ -157,10 +155,7 @@ async function openPage(house: House, person: House['staff'][number], urls: stri
     return answer.status === 200 ? readable(answer.body) : null
   }
   const { read: readNews, hear } = keepUp(ask, house.id, live, take)
-  const readAll = async () => {
-    for (const { body } of await Promise.all(live.map(path => device.ask(path)))) take(readable(body))
-  }
-  const read = reader(reads.asBefore ? readAll : readNews, isKitchen ? 3000 : 5000)
+  const read = reader(readNews, isKitchen ? 3000 : 5000)
   const filter = `local_id=eq.${house.id}`
   const channel = device.channels
     .channel('changes')

@@ -1,66 +1,40 @@
 /**
- * What many restaurants take on one Postgres server: processors, and the data plan of a handset. Beside it stands an earlier
- * version, from its commit in `BEFORE`. `HOUSES` is how many restaurants are open, and `PROCESSES` how many serve them.
+ * What one restaurant takes on the embedded database, and what many take on one Postgres server: processors, the time of an order,
+ * and the data plan of a handset. Beside each figure stands that of an earlier version, from its commit in `BEFORE`; `HOUSES`
+ * says how many restaurants are open.
  */
 import { execFileSync } from 'node:child_process'
 import { symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { postgresPrograms, startPostgres } from '../postgres.mjs'
-import type { Reads } from './devices.ts'
 import { type Figure, median, quantile } from './figures.ts'
 import { openStreet, recordReads } from './open-street.ts'
 import { processorSeconds } from './processors.ts'
 import { startService, temporaryFolder } from './service.ts'
 
-/** The last version whose devices read all their lists again and again. */
-const { BEFORE = 'f2b0eb9', HOUSES = '100', PROCESSES = '1' } = process.env
-const houses = Number(HOUSES)
+/** The last version in which the database planned its rules anew for each request. */
+const { BEFORE = '7f4239bd', HOUSES = '100,2000' } = process.env
+const housesOfProcess = 500
 const seconds = 60
 
 const thisVersion = join(import.meta.dirname, '../..')
 
-interface Load {
-  processors: number
-  megabytes: number
-  orders: number[]
-}
-
 export async function measureLoad(): Promise<Figure[]> {
-  const now = await loadOf(thisVersion)
-  const before = BEFORE && (await loadOf(unpack(BEFORE), true))
-  if (!now) return []
-  return [
-    ...figuresOf(now, '', { processors: (before && before.processors / 4) || undefined, megabytes: 3 }),
-    ...(before ? figuresOf(before, `, en ${BEFORE}`) : []),
-  ]
-}
-
-function figuresOf(
-  load: Load,
-  version: string,
-  most: { processors?: number; megabytes?: number } = {},
-): Figure[] {
-  return [
-    {
-      what: `Procesadores para ${houses} restaurantes${version}`,
-      measured: load.processors,
-      most: most.processors,
-      unit: '',
-    },
-    {
-      what: `Lo que recibe un comandero en una hora${version}`,
-      measured: load.megabytes,
-      most: most.megabytes,
-      unit: 'MB',
-    },
-    { what: `Del pedido a la cocina, mediana${version}`, measured: median(load.orders), unit: 'ms' },
-    {
-      what: `Del pedido a la cocina, 99 de 100${version}`,
-      measured: quantile(load.orders, 0.99),
-      most: most.megabytes && 100,
-      unit: 'ms',
-    },
-  ]
+  const before = BEFORE && unpack(BEFORE)
+  const figures: Figure[] = []
+  for (const measure of [ofOne, ...HOUSES.split(',').map(houses => ofMany(Number(houses)))]) {
+    const now = await measure(thisVersion)
+    const earlier = before ? await measure(before) : []
+    figures.push(
+      ...now.flatMap((figure, place) => [
+        figure,
+        ...earlier
+          .slice(place, place + 1)
+          .map(({ what, measured, unit }) => ({ what: `${what}, en ${BEFORE}`, measured, unit })),
+      ]),
+    )
+  }
+  return figures
 }
 
 /** The files of another version, ready to start. */
@@ -72,35 +46,59 @@ function unpack(commit: string) {
   return folder
 }
 
-async function loadOf(version: string, asBefore = false): Promise<Load | null> {
+async function ofOne(version: string): Promise<Figure[]> {
+  const { measureFeed }: typeof import('./feed.ts') = await import(join(version, 'scripts/bench/feed.ts'))
+  return (await measureFeed()).map(figure => ({ ...figure, what: `Un bar: ${figure.what}` }))
+}
+
+const ofMany = (houses: number) => async (version: string) => {
   const programs = postgresPrograms()
-  if (!programs) return null
+  if (!programs) return []
   const postgres = await startPostgres(programs, { max_connections: 100 })
-  const databaseUrl = `${postgres.url}/postgres`
   try {
-    const { fillStreet }: typeof import('./street.ts') = await import(
-      join(version, 'scripts/bench/street.ts')
-    )
-    const street = await fillStreet(databaseUrl, houses)
-    const settings = { DATABASE_URL: databaseUrl, PROXIES: '1' }
-    const services = [await startService(undefined, settings, version)]
-    while (services.length < Number(PROCESSES))
-      services.push(await startService(undefined, settings, version))
-    const reads: Reads = { ...(await recordReads(services[0].url)), asBefore }
-    const open = openStreet(street, services, reads)
-    await open.open(houses)
-    // a service that has just started is still learning which of its code is busy
-    await open.measure(seconds)
-    const worked = () => processorSeconds(postgres.pid(), ...services.map(({ pid }) => pid))
-    const [from, workedBefore] = [performance.now(), worked()]
-    const { orders, handsetBytes, failed } = await open.measure(seconds)
-    const measured = (performance.now() - from) / 1000
-    if (failed) console.warn(`${failed} peticiones sin respuesta`)
-    const processors = (worked() - workedBefore) / measured
-    await open.open(0)
-    for (const service of services) await service.stop()
-    return { processors, megabytes: (handsetBytes * 3600) / seconds / 1e6, orders }
+    return await measureMany(houses, version, postgres)
   } finally {
     await postgres.stop()
   }
+}
+
+async function measureMany(
+  houses: number,
+  version: string,
+  postgres: Awaited<ReturnType<typeof startPostgres>>,
+): Promise<Figure[]> {
+  const databaseUrl = `${postgres.url}/postgres`
+  const { fillStreet }: typeof import('./street.ts') = await import(join(version, 'scripts/bench/street.ts'))
+  const street = await fillStreet(databaseUrl, houses)
+  const start = () => startService(undefined, { DATABASE_URL: databaseUrl, PROXIES: '1' }, version)
+  const services = [await start()]
+  while (services.length * housesOfProcess < houses) services.push(await start())
+  const open = openStreet(street, services, await recordReads(services[0].url))
+  await open.open(houses)
+  // a service that has just started is still learning which of its code is busy
+  await open.measure(seconds)
+  const worked = () => processorSeconds(postgres.pid(), ...services.map(({ pid }) => pid))
+  const [from, workedBefore] = [performance.now(), worked()]
+  const { orders, handsetBytes, failed } = await open.measure(seconds)
+  const processors = ((worked() - workedBefore) * 1000) / (performance.now() - from)
+  await open.open(0)
+  for (const service of services) await service.stop()
+  const name = `${houses.toLocaleString('es')} restaurantes`
+  return [
+    { what: `${name}: procesadores`, measured: processors, most: houses / 500, unit: '' },
+    { what: `${name}: del pedido a la cocina, mediana`, measured: median(orders), unit: 'ms' },
+    {
+      what: `${name}: del pedido a la cocina, 99 de 100`,
+      measured: quantile(orders, 0.99),
+      most: 100,
+      unit: 'ms',
+    },
+    { what: `${name}: peticiones sin respuesta`, measured: failed, most: 0, unit: '' },
+    {
+      what: `${name}: lo que recibe un comandero en una hora`,
+      measured: (handsetBytes * 3600) / seconds / 1e6,
+      most: 3,
+      unit: 'MB',
+    },
+  ]
 }
