@@ -1,7 +1,8 @@
 -- What the access rules ask: which restaurants a caller may work for, and as what.
 -- A rule compares with a set that is worked out once for the whole query:
 --   using (local_id in (select access.restaurants()))
--- They are asked all day. So they are written in plpgsql, which keeps its plans; SQL would make them anew for each call.
+-- They are asked all day. So they are written in plpgsql, which keeps its plans; SQL would make them anew for each call. Most
+-- people work in one restaurant: whoever expects a thousand, as the database does by itself, goes through all that there are.
 
 -- this one becomes part of whatever asks for it, as long as it has no search path of its own
 create function access.claims() returns jsonb language sql stable as $$
@@ -31,7 +32,7 @@ end $$;
 
 /** Every restaurant the caller may work for, with the roles held there. Owners and managers hold "Manager". */
 create function private.posts() returns table (local_id uuid, roles text[], owns boolean)
-  language plpgsql stable security definer set search_path = '' as $$
+  language plpgsql stable rows 3 security definer set search_path = '' as $$
 #variable_conflict use_column
 declare
   here private.sign_ins;
@@ -80,28 +81,28 @@ end $$;
 
 /** The restaurants the caller works for, in any role. */
 create function access.restaurants() returns setof uuid
-  language plpgsql stable security definer set search_path = '' as $$
+  language plpgsql stable rows 3 security definer set search_path = '' as $$
 begin
   return query select local_id from private.posts();
 end $$;
 
 /** The restaurants where the caller holds one of these roles, or manages. */
 create function access.restaurants_as(variadic needed text[]) returns setof uuid
-  language plpgsql stable security definer set search_path = '' as $$
+  language plpgsql stable rows 3 security definer set search_path = '' as $$
 begin
   return query select local_id from private.posts() where roles && (needed || 'Manager'::text);
 end $$;
 
 /** The restaurants the caller manages: its owners, managers and whoever holds the master PIN. */
 create function access.managed() returns setof uuid
-  language plpgsql stable security definer set search_path = '' as $$
+  language plpgsql stable rows 3 security definer set search_path = '' as $$
 begin
   return query select local_id from private.posts() where 'Manager' = any (roles);
 end $$;
 
 /** The restaurants the caller owns. */
 create function access.owned() returns setof uuid
-  language plpgsql stable security definer set search_path = '' as $$
+  language plpgsql stable rows 3 security definer set search_path = '' as $$
 begin
   return query select local_id from private.posts() where owns;
 end $$;
@@ -111,7 +112,7 @@ end $$;
  * managers, with an account or a PIN, keep what the daily work needs.
  */
 create function access.in_charge() returns setof uuid
-  language plpgsql stable security definer set search_path = '' as $$
+  language plpgsql stable rows 3 security definer set search_path = '' as $$
 begin
   return query select local_id from private.posts()
     where owns or 'Manager' = any (roles) and access.account() is null and access.employee() is null;
@@ -133,11 +134,10 @@ end $$;
 
 /** The seatings of the guests who are in the caller's restaurants now. */
 create function access.live_seatings() returns setof uuid
-  language plpgsql stable security definer set search_path = '' as $$
+  language plpgsql stable rows 3 security definer set search_path = '' as $$
 begin
-  -- the tables of these restaurants, not all that there are
   return query select sesion_actual_id from public.mesas
-    where local_id = any (array(select access.restaurants())) and sesion_actual_id is not null;
+    where local_id in (select access.restaurants()) and sesion_actual_id is not null;
 end $$;
 
 /** The employee who is signed in here and delivers, or null. */

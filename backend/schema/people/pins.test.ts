@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { account, aRestaurant, nobody, staff } from '../../../tests/support/callers.ts'
 import { db, service, sql, startService } from '../../../tests/support/site.ts'
 import type { Caller } from '../../server/database/index.ts'
+import { startService as startProcess } from '../../server/server.ts'
 
 startService()
 
@@ -176,6 +177,34 @@ test('a new PIN ends what was entered with the old one', async () => {
   )
   expect((await renew(renewal_token)).code).toBe('signed_out')
 })
+
+test.runIf(process.env.TEST_DATABASE_URL)(
+  'whoever is dismissed or loses a role is refused at once, by every process',
+  async () => {
+    const other = await startProcess({ ...service.ground.settings, port: 0 })
+    await sql('insert into mesas (local_id) values ($1::text::uuid)', restaurant)
+    for (const change of [`estado = 'baja'`, `rol = 'Repartidor'`]) {
+      const { role, claims } = await staff(db, restaurant, 'Camarero')
+      const authorization = `Bearer ${await service.ground.tokens.sign(role as 'staff', claims)}`
+      const tables = async ({ url }: { url: string }) => {
+        const answer = await fetch(`${url}/rest/mesas?select=estado`, { headers: { authorization } })
+        return [answer.status, answer.ok && (await answer.json())]
+      }
+      const seen = [200, [{ estado: 'libre' }]]
+      expect([await tables(service), await tables(other)]).toEqual([seen, seen])
+      await sql(
+        `update employees set ${change}
+         where id = (select employee_id from private.sign_ins where id = $1::text::uuid)`,
+        claims.session as string,
+      )
+      expect([await tables(other), await tables(service)]).toEqual([
+        [401, false],
+        [401, false],
+      ])
+    }
+    await other.close()
+  },
+)
 
 test('whoever signed up with somebody else’s address loses the restaurant made with it to that person', async () => {
   const stranger = await account(db, 'ana@casa.es', { confirmed: false })
