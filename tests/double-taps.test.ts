@@ -223,6 +223,23 @@ test('an impatient press that meets the answer does not take the next task', asy
   await expect.poll(() => waiting.length).toBe(2)
 })
 
+test('a second finger on its way down a list does not take the task that has come to its place', async () => {
+  await sql(`update tareas_cocina set estado = 'pendiente'`)
+  const page = await kitchenOffice(/Tareas/)()
+  const tasks = page.getByRole('checkbox', { name: /^Tarea/ })
+  await tasks.nth(3).waitFor()
+  const [first, , third] = await tasks.evaluateAll(all => all.map(task => task.ariaLabel))
+  const place = await tasks.nth(2).boundingBox()
+  await pressFast(tasks.first(), 'finger')
+  await page.getByRole('checkbox', { name: first ?? '' }).waitFor({ state: 'detached' })
+  await page.touchscreen.tap((place?.x ?? 0) + 20, (place?.y ?? 0) + 20)
+  await page.waitForTimeout(700)
+  await pressFast(page.getByRole('checkbox', { name: third ?? '' }), 'finger')
+  const done = () =>
+    sql(`select descripcion from tareas_cocina where estado = 'hecha' order by descripcion = $1`, third)
+  await expect.poll(done).toEqual([{ descripcion: first }, { descripcion: third }])
+})
+
 // ---------------------------------------------------------------- quick and honest
 
 test('quick presses that are meant all count: units, two dishes, Enter', async () => {

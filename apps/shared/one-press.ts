@@ -47,8 +47,43 @@ function comeDown(event: PointerEvent) {
   const said = { words: control?.textContent, name: control?.getAttribute('aria-label') }
   now = { ...hand, ...said, control, pointerId, isMeant: true }
   const pause = pauseBefore(pressed)
-  now.isMeant = !isAt(now, last) || at - last.at >= pause || at - last.since > longest
+  const isLooking = at - last.at >= pause || at - last.since > longest
+  now.isMeant = isLooking || !(isAt(now, last) || (pointerType !== 'mouse' && isAstray(now)))
 }
+
+// ---------------------------------------------------------------- lists that close up
+
+interface Row {
+  words: string | null
+  place: DOMRect
+}
+
+/** A list as it stood at the last press: the next finger may be on its way to one of its rows. */
+let stood: { list?: Element | null; pressed?: Element; rows: Row[] } = { rows: [] }
+
+const rowOf = ({ control }: Press) => control?.closest('li, tr') ?? undefined
+
+function rememberRows() {
+  const pressed = rowOf(now)
+  const list = pressed?.parentElement
+  const rows = [...(list?.children ?? [])].map(row => ({
+    words: row.textContent,
+    place: row.getBoundingClientRect(),
+  }))
+  stood = { list, pressed, rows }
+}
+
+/** Another row has come to lie where the finger saw the one that it wants. */
+function isAstray(press: Press) {
+  const row = rowOf(press)
+  if (!row || row === stood.pressed || row.parentElement !== stood.list) return false
+  const seen = stood.rows.find(({ place: { left, right, top, bottom } }) =>
+    [press.x >= left, press.x < right, press.y >= top, press.y < bottom].every(Boolean),
+  )
+  return seen !== undefined && seen.words !== row.textContent
+}
+
+// ---------------------------------------------------------------- what a press is
 
 function countClicks({ detail }: MouseEvent) {
   const isOther = now.words !== last.words && (!now.name || now.name !== last.name)
@@ -68,8 +103,10 @@ function pauseBefore(pressed: Element) {
 /** A finger that scrolls never gets here: it has not pressed. */
 function leave() {
   // the third press was meant for what was there at the first, too
-  if (now.isMeant) last = now
-  else last.at = now.at
+  if (now.isMeant) {
+    last = now
+    rememberRows()
+  } else last.at = now.at
 }
 
 /** Whether the press under way, or the last one, is more than the echo of the one before. */
