@@ -69,7 +69,7 @@ export function aim(event: PointerEvent) {
   updateInteractionTime()
   const button = (event.target as Element).closest('button')
   const isTouch = event.pointerType !== 'mouse'
-  const byMouse = isOnePress() ? 'meant' : 'late'
+  const byMouse = button === last.button && !isOnePress() ? 'late' : 'meant'
   now = { pointerId: event.pointerId, verdict: button && isTouch ? judge(event, button) : byMouse }
   if (now.verdict === 'astray') event.stopPropagation()
 }

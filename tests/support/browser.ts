@@ -32,7 +32,7 @@ export async function openBrowser(tries = 3): Promise<Browser> {
     browser.newContext = async options => {
       // hundreds of pages that pulse and slide would keep a processor busy
       const context = await newContext.call(browser, { reducedMotion: 'reduce', ...options })
-      context.on('page', lookBeforePressingAgain)
+      if (process.env.VITEST) context.on('page', lookBeforePressingAgain)
       await closeLinesOffline(context)
       return context
     }
