@@ -179,6 +179,8 @@ export interface CustomerBag {
   propina?: number
   /** The discount given when an order to take along was charged. */
   descuento_cobro?: number
+  /** The most of an order that this discount takes: of one that is cheaper by now it is less. */
+  descuento_cobro_parte?: number
   /** The unpaid rest of an order changed after payment. */
   por_cobrar?: number
   /** The last till was closed while that was missing: it keeps no other one open. */

@@ -73,10 +73,15 @@ export function figuresOf(entry: Entry) {
   const zone = zoneOf(entry)
   const fee = zone ? deliveryFee(zone, products) : agreedFee(entry)
   // a changed order keeps what came off it otherwise
-  const { cashback_consumido = 0, descuento_cobro = 0 } = entry.order?.datos_cliente ?? {}
+  const {
+    cashback_consumido = 0,
+    descuento_cobro = 0,
+    descuento_cobro_parte = 1,
+  } = entry.order?.datos_cliente ?? {}
   const share = 1 - percentageIn(entry.form.values.descuento) / 100
   const discounted = roundMoney(Math.max(0, products * share - cashback_consumido), decimals)
   const tip = amountIn(entry.form.values.propina)
+  const inFull = sumMoney([discounted, tip, fee], decimals)
   return {
     products,
     zone,
@@ -84,7 +89,10 @@ export function figuresOf(entry: Entry) {
     tip,
     off: roundMoney(products - discounted, decimals),
     isFree: zone !== null && isFree(zone, products),
-    total: Math.max(0, sumMoney([discounted, tip, fee, -descuento_cobro], decimals)),
+    total: roundMoney(
+      inFull - Math.min(descuento_cobro, roundMoney(inFull * descuento_cobro_parte, decimals)),
+      decimals,
+    ),
   }
 }
 

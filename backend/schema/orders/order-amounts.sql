@@ -26,8 +26,9 @@ begin
       ('Descuento', discounted - products, '{"es_descuento": true}'::jsonb),
       ('Propina', tip, '{"es_propina": true, "iva_pct": 0}'),
       ('Envío', delivery, '{}'),
-      -- given at the checkout, off everything
-      ('Descuento al cobrar', -least(private.extra(placed, 'descuento_cobro'), discounted + tip + delivery),
+      -- given at the checkout, off everything; of an order that is cheaper by now the same share
+      ('Descuento al cobrar', -least(private.extra(placed, 'descuento_cobro'), round((discounted + tip + delivery)
+        * coalesce(private.number_in(placed.datos_cliente, 'descuento_cobro_parte'), 1), decimals)),
         '{"es_descuento": true}')
     ) extras (name, price, mark) where price <> 0);
 end $$;

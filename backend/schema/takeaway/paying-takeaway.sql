@@ -62,6 +62,20 @@ begin
   return private.mark_paid(placed, payment);
 end $$;
 
+/** What has come off an order at its checkouts once this comes off too, and which share of it that is. */
+create function private.with_discount(placed public.comandas, off numeric) returns jsonb
+  language plpgsql stable set search_path = '' as $$
+declare
+  in_full public.comandas := placed;
+  discount numeric;
+begin
+  in_full.datos_cliente := placed.datos_cliente - 'descuento_cobro';
+  in_full.total := private.total_of_order(in_full);
+  discount := in_full.total - placed.total + off;
+  return jsonb_build_object('descuento_cobro', discount, 'descuento_cobro_parte',
+    greatest(private.number_in(placed.datos_cliente, 'descuento_cobro_parte'), discount / in_full.total));
+end $$;
+
 /** Where an order goes with its payment. */
 create function private.state_once_paid(placed public.comandas) returns text
   language plpgsql stable set search_path = '' as $$
@@ -131,7 +145,7 @@ begin
     raise 'El pedido cuesta ahora %. Revísalo y vuelve a cobrar.', due - off + tip;
   end if;
   placed.datos_cliente := placed.datos_cliente
-    || case when off = 0 then '{}' else jsonb_build_object('descuento_cobro', private.extra(placed, 'descuento_cobro') + off) end
+    || case when off = 0 then '{}' else private.with_discount(placed, off) end
     || case when tip = 0 then '{}' else jsonb_build_object('propina', private.extra(placed, 'propina') + tip) end
     || case when placed.estado = 'entregado' and not placed.pagado
       then jsonb_build_object('efectivo_recibido_el', now()) else '{}' end;

@@ -267,6 +267,22 @@ test('a dish that is taken off a paid order again leaves nothing to collect', as
   await expect(pay(order, 5)).rejects.toThrow('ya está cobrado')
 })
 
+test('a discount given at the checkout comes off what is left of the order, and off nothing more', async () => {
+  await openTill()
+  const { comanda: order } = await save({ items: [dish('Paella', 30), dish('Vino', 9.95)] })
+  const change = async (...items: Partial<OrderLine>[]) => {
+    const { comanda, diferencia } = await save({ id: order.id, items })
+    return [Number(comanda.total), diferencia]
+  }
+  await pay(order, 19.97, { p_descuento_pct: 50 })
+  expect(await change(dish('Vino', 9.95))).toEqual([4.97, -15])
+  expect(await change(dish('Paella', 30), dish('Vino', 9.95))).toEqual([19.97, 15])
+  await pay(order, 15)
+  expect(await change(dish('Paella', 30), dish('Vino', 9.95), dish('Flan', 10))).toEqual([29.97, 10])
+  await pay(order, 9, { p_descuento_pct: 10 })
+  expect(await change(dish('Paella', 30), dish('Vino', 9.95))).toEqual([19.97, -9])
+})
+
 test('nobody changes an order over what a colleague has changed', async () => {
   const { comanda: order } = await save({})
   const visto = order.items
