@@ -180,6 +180,10 @@ const untilMidnight = ([from, to]: Span): Span => [from, to < from ? lastMinute 
 const timeOf = (minutes: number) =>
   [Math.floor(minutes / 60), minutes % 60].map(part => String(part).padStart(2, '0')).join(':')
 
+/** Whether somebody cooks then: an order that waits for its payment may be for an hour at which the restaurant is closed by now. */
+export const isServedAt = (rules: WebRules, service: WebService, fecha: string, hora: string) =>
+  openOn(rules, service, fecha).some(([from, to]) => from <= minutesOf(hora) && minutesOf(hora) <= to)
+
 /** The days that an order can be for. */
 export const daysOffered = (rules: WebRules, service: WebService, now: Moment) =>
   Array.from({ length: daysAhead }, (_, days) => daysAfter(now.date, days)).filter(

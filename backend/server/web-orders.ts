@@ -3,7 +3,14 @@ import { minutesOf } from '../../domain/bookings.ts'
 import type { CustomerBag, OrderLine } from '../../domain/orders/order-line.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { momentOf } from '../../domain/wall-clock.ts'
-import { closureOf, opensAgain, type WebRules, type WebService, windowOn } from '../../domain/web-orders.ts'
+import {
+  closureOf,
+  isServedAt,
+  opensAgain,
+  type WebRules,
+  type WebService,
+  windowOn,
+} from '../../domain/web-orders.ts'
 import type { Query } from './database/index.ts'
 
 /** The order as it waits under its checkout, in the columns of `comandas`. */
@@ -75,6 +82,9 @@ export async function obstacleTo(
     if (!datos_cliente.hora_recogida && opensAgain(rules, service, now) && opensAgain(rules, service, lately))
       return 'La cocina ha cerrado.'
   }
+  // the hours may have changed, or the last till been closed early
+  if (datos_cliente.hora_recogida && !isServedAt(rules, service, day, time))
+    return `A las ${time} el restaurante ya no sirve pedidos.`
   const ids = items.map(({ producto_id }) => producto_id)
   const products = await readProducts(query, restaurant, ids)
   const gone = items.find(
