@@ -54,7 +54,7 @@ const showRefusal = ({ estado, importe, motivo }: Standing) =>
       ${motivo ? html`<p class="font-medium wrap-anywhere">${motivo}</p>` : nothing}
       <p>
         ${
-          estado === 'devuelto'
+          estado === 'devuelto' && importe
             ? `Te devolvemos ${formatPrice(importe)} a la tarjeta. Según tu banco, tarda unos días en aparecer.`
             : 'No se te ha cobrado nada.'
         }

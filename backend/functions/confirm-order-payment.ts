@@ -21,21 +21,23 @@ export default httpFunction('confirm-order-payment', async (asked, _caller, { db
     'session_id' in asked ? await checkouts.check(asked.session_id) : await checkouts.checkOwn(asked.id)
   if (!checkout?.pedido) throw new RequestError(404, 'not_found', 'No hay ningún pedido así.')
   const { id: own } = checkout
-  const [[earned], recibo] = await db.withAllRights(async query => [
-    await query<{ puntos_ganados: number; cashback_ganado: number }>(
-      `select coalesce(sum(points), 0)::int as puntos_ganados, coalesce(sum(cashback), 0)::float as cashback_ganado
-       from private.earnings where payment = (select pago_id from pending_table_payments where id = $1::text::uuid)`,
+  const [[now], recibo] = await db.withAllRights(async query => [
+    await query<{ hora: string | null; puntos_ganados: number; cashback_ganado: number }>(
+      `select o.datos_cliente ->> 'hora_recogida' as hora, coalesce(sum(points), 0)::int as puntos_ganados,
+         coalesce(sum(cashback), 0)::float as cashback_ganado
+       from private.web_order_of($1::text::uuid) o
+         left join pagos p on p.comanda_id = o.id and p.estado = 'confirmado' left join private.earnings on payment = p.id
+       group by 1`,
       [own],
     ),
-    checkout.estado === 'registrado' ? await readReceipt(query, own) : undefined,
+    await readReceipt(query, own),
   ])
   return {
     id: own,
-    estado: standing[checkout.estado],
+    estado: checkout.is_placed ? 'recibido' : standing[checkout.estado],
     importe: checkout.importe,
     motivo: checkout.motivo,
-    hora: checkout.pedido.datos_cliente.hora_recogida ?? null,
     recibo,
-    ...earned,
+    ...now,
   }
 })

@@ -19,7 +19,7 @@ interface Shop {
   currency: string
 }
 
-type Noted = Pick<CardCheckout, 'id' | 'estado' | 'session_id' | 'url' | 'importe' | 'motivo'>
+type Noted = Pick<CardCheckout, 'id' | 'estado' | 'session_id' | 'url' | 'importe' | 'motivo' | 'is_placed'>
 
 export default httpFunction('create-order-payment', async (body, caller, ground) => {
   const { db, payments, checkouts } = ground
@@ -30,7 +30,7 @@ export default httpFunction('create-order-payment', async (body, caller, ground)
   // nobody pays twice: what was open is closed first, and may turn out to be paid
   for (const id of asked.anteriores ?? []) {
     const before = await checkouts.checkOwn(id, true)
-    if (before?.estado === 'registrado') return answerFor(before, asked, site)
+    if (before?.is_placed) return answerFor(before, asked, site)
     // it would not close, as while a card is being charged: another one would be paid beside it
     if (before?.session_id && before.estado === 'pendiente')
       throw refused('Todavía estamos comprobando tu pago anterior. Espera un momento y vuelve a intentarlo.')
@@ -65,10 +65,14 @@ export default httpFunction('create-order-payment', async (body, caller, ground)
   return { url }
 })
 
-function answerFor({ id, estado, url, session_id, motivo }: Noted, asked: AskedOrder, site: string) {
-  if (estado === 'registrado' && !session_id)
+function answerFor(
+  { id, estado, url, session_id, motivo, is_placed }: Noted,
+  asked: AskedOrder,
+  site: string,
+) {
+  if (is_placed && !session_id)
     return { no_payment_required: true, redirect_url: wayBack(asked, site, `success&free=1&id=${id}`) }
-  if (estado === 'registrado') return { url: wayBack(asked, site, `success&session_id=${session_id}`) }
+  if (is_placed) return { url: wayBack(asked, site, `success&session_id=${session_id}`) }
   if (estado === 'pendiente') return { url }
   // of one that nobody can pay any more the page begins another
   throw url
@@ -133,7 +137,7 @@ async function note(query: Query, { id, local_id, total }: AskedOrder, visitor: 
   ])
   if (!may) throw tooMany()
   const [noted] = await query<Noted>(
-    `select id::text, estado, session_id, url, importe::float, motivo
+    `select id::text, estado, session_id, url, importe::float, motivo, pago_id is not null as is_placed
      from private.note_web_order($1::text::uuid, $2::text::uuid, $3, $4::text::jsonb)`,
     [id, local_id, visitor, JSON.stringify(order)],
   )

@@ -150,6 +150,30 @@ test('what is sold out or paused while the guest types the card number is not ch
   expect(await orders()).toEqual([])
 })
 
+test('what is ordered for tonight is not charged once the restaurant has closed early, or for another hour', async () => {
+  // it is noon there, so that the evening is still to come
+  const behind = new Date().getUTCHours() - 12
+  await sql(
+    `update locales set zona_horaria = 'Etc/GMT${behind < 0 ? '' : '+'}${behind}' where id = '${restaurant}'`,
+  )
+  const wait = (days: number) =>
+    send({ fecha: new Date(Date.now() + days * 86_400_000).toJSON().slice(0, 10), hora: '23:45' }).then(
+      sessionOf,
+    )
+  const [tonight, tomorrow] = [await wait(0), await wait(1)]
+  await holdOff()
+  await sql(`insert into apertura_caja (local_id, fondo_caja, activa, abierto_el, cerrado_el)
+    values ('${restaurant}', 100, false, now() - interval '9 hours', now())`)
+  const gone = { estado: 'cancelado', motivo: 'A las 23:45 el restaurante ya no sirve pedidos.' }
+  expect(await confirm(tonight)).toMatchObject(gone)
+  expect(await confirm(tomorrow)).toMatchObject({ estado: 'pendiente' })
+  await sql(
+    `update locales set horarios = replace(horarios::text, '23:59', '22:00')::jsonb where id = '${restaurant}'`,
+  )
+  await onCardPage(tomorrow, 'PUT')
+  expect(await confirm(tomorrow)).toMatchObject({ ...gone, estado: 'devuelto' })
+})
+
 test('a real restaurant without a key at the card provider takes no orders, whatever the demo does', async () => {
   await sql(`update locales set es_demo = false where id = '${restaurant}'`)
   await expect(send()).rejects.toThrow('Pedidos online temporalmente no disponibles')
@@ -244,7 +268,15 @@ test('an order for later waits for its time; changed and cancelled, its money go
     p_clave: randomUUID(),
   })
   await expect.poll(() => onCardPage(session), { timeout: 8000 }).toMatchObject({ returned: 10 })
+  // the customer still has an order, and pays for no other one in its place
+  const left = { estado: 'recibido', hora: `${tomorrow}T14:00`, recibo: { ticket: { importe: 13 } } }
+  expect(await confirm(session)).toMatchObject(left)
+  const [{ id }] = await sql<{ id: string }>(
+    `select id::text from pending_table_payments where session_id = '${session}'`,
+  )
+  expect((await send({ anteriores: [id] })).url).toContain(`payment=success&session_id=${session}`)
   await callFunction(db, cashier, 'rpc_cancelar_pedido', { p_comanda_id: order.id, p_pagado: true })
+  expect(await confirm(session)).toMatchObject({ estado: 'devuelto' })
   await expect.poll(() => onCardPage(session), { timeout: 8000 }).toMatchObject({ returned: 23 })
 })
 

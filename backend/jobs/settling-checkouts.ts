@@ -17,6 +17,8 @@ export interface CardCheckout {
   /** The order from the web page that is paid; null for a table. */
   pedido: WebOrder | null
   motivo: string | null
+  /** That order is there, also when a part of its money went back since. */
+  is_placed: boolean
   numero_ticket: string | null
   /** The checkout was opened on the trial card page. */
   is_trial: boolean
@@ -33,6 +35,7 @@ export async function readCheckout(db: Database, column: 'id' | 'session_id', va
       `select c.id::text, c.estado, session_id, url, c.importe::float, transaccion, p.numero_ticket,
          c.local_id::text, pedido, motivo, private.to_give_back(c)::float as to_return,
          (select coalesce(config_fiscal ->> 'moneda', 'EUR') from locales where id = c.local_id) as currency,
+         pedido is not null and (private.web_order_of(c.id)).id is not null as is_placed,
          session_id is null and c.creado_el < now() - interval '10 minutes' as is_lost,
          session_id like 'prueba_%' as is_trial, coalesce(k.value, s.value) as key
        from pending_table_payments c left join private.checkout_keys k on k.checkout = c.id

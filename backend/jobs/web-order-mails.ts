@@ -51,8 +51,7 @@ export const webOrderMails = (db: Database, mail: Mailer, settings: Settings): J
     if (!to || !(news.is_told || mail.isKept)) return
     const wish = { restaurant: news.local_id, kind: 'order', to } as const
     try {
-      const receipt =
-        news.estado === 'registrado' && (await db.withAllRights(query => readReceipt(query, id)))
+      const receipt = await db.withAllRights(query => readReceipt(query, id))
       await sendForRestaurant({ db, mail, settings }, wish, signature => {
         const words = wordsFor(news, signature)
         if (!receipt || !signature.isNamed) return words

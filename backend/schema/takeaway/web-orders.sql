@@ -158,6 +158,13 @@ begin
   return checkout;
 end $$;
 
+/** The order that a checkout has paid, as it stands by now: the till may have changed it. Null once it is cancelled. */
+create function private.web_order_of(checkout_id uuid) returns public.comandas
+  language sql stable set search_path = '' as $$
+  select o.* from public.pending_table_payments c join public.pagos p on p.id = c.pago_id join public.comandas o on o.id = p.comanda_id
+  where c.id = checkout_id and c.pedido is not null and o.estado <> 'cancelada'
+$$;
+
 create function private.restaurants_with_unmade_orders() returns setof uuid language sql stable set search_path = '' as $$
   select distinct local_id from public.pending_table_payments
   where pedido is not null and pago_id is null and preguntar_el is null and creado_el < now() - interval '1 day'
