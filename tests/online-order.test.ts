@@ -84,6 +84,18 @@ test('a delivery goes where the restaurant delivers, from its least order on, an
   await see(page, 'Nombre y telefono son obligatorios')
 })
 
+test('who lives too far away picks up what is in the cart', async () => {
+  const page = await openPage('domicilio')
+  await searchStreet(page, 'ancha 5')
+  await press(page, 'Continuar')
+  await press(page, 'Añadir Pulpo a la brasa')
+  await press(page, 'Cambiar')
+  await searchStreet(page, 'isaac peral 4')
+  await see(page, 'no llegamos a esa dirección')
+  await page.getByText('Pedir para llevar en su lugar').click()
+  await page.getByRole('button', { name: 'Ver carrito' }).getByText('19.50€').waitFor()
+})
+
 test('the rider learns the house where the map knows only the street; takeaway that is off is not offered', async () => {
   await changeNow(
     `config_servicio = config_servicio || '{"takeaway": false}'`,

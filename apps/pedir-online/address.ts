@@ -8,7 +8,7 @@ import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { icon } from '../shared/icon.ts'
 import { check, submits } from '../shared/kit/form.ts'
-import { saveCart } from './cart.ts'
+import { saveCart, takeToPickUp } from './cart.ts'
 import { houseNumber, lacksHouse } from './house-number.ts'
 import { form, isDelivery, page, restaurant, whereTo } from './state.ts'
 
@@ -45,7 +45,9 @@ export const addressGate = () => html`
     <button class="btn btn-primary h-12 text-base" ?disabled=${!whereTo().zona}>Continuar</button>
     ${
       isSwitchedOn(restaurant(), 'llevar')
-        ? html`<a class="btn btn-ghost h-11" href=${linkOf('llevar', '', page.localId)}>Pedir para llevar en su lugar</a>`
+        ? html`<a class="btn btn-ghost h-11" href=${linkOf('llevar', '', page.localId)} @click=${takeToPickUp}
+            >Pedir para llevar en su lugar</a
+          >`
         : nothing
     }
   </form>`

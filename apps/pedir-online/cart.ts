@@ -39,7 +39,7 @@ export function forgetMember() {
 // ---------------------------------------------------------------- on the phone
 
 const lifetime = 24 * 3_600_000
-const cartKey = () => `zv_po_cart_${page.localId}_${service()}`
+const cartKey = (of = service()) => `zv_po_cart_${page.localId}_${of}`
 /** As this tab has written or read it last. */
 let known: string | null = null
 
@@ -53,6 +53,11 @@ export function saveCart() {
 function keepCart(left: object) {
   keep(cartKey(), JSON.stringify({ ...left, updated_at: Date.now() }))
   known = kept(cartKey())
+}
+
+/** The guest picks it up instead: the dishes wait on that page too. */
+export function takeToPickUp() {
+  if (page.cart.length) keep(cartKey('llevar'), kept(cartKey()) ?? '')
 }
 
 /** Takes up a cart that was left here, at the prices of today. */
