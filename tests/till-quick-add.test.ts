@@ -140,24 +140,62 @@ test('what was picked for a table outlives the page, and waits while others are 
   await picker().getByRole('button', { name: 'Urgente', pressed: false }).waitFor()
 })
 
+/** A colleague moves the guests. */
+const move = (from: string, to: string) =>
+  page.evaluate(
+    async numbers => {
+      const { backendClient } = globalThis as unknown as typeof import('../apps/shared/backend/index.ts')
+      const { data } = await backendClient.from('mesas').select('id, numero_mesa').in('numero_mesa', numbers)
+      const [p_mesa_origen, p_mesa_destino] = numbers.map(
+        number => data?.find(({ numero_mesa }) => numero_mesa === number)?.id ?? '',
+      )
+      await backendClient.rpc('rpc_cambiar_mesa', { p_mesa_origen, p_mesa_destino, p_juntar: false })
+    },
+    [from, to],
+  )
+
 test('guests whom a colleague has moved get what was picked for them at their new table', async () => {
   await send()
   await isClosed()
   await addAt('3')
   await press(/^Croquetas/)
-  await page.evaluate(async () => {
-    const { backendClient } = globalThis as unknown as typeof import('../apps/shared/backend/index.ts')
-    const { data } = await backendClient
-      .from('mesas')
-      .select('id')
-      .in('numero_mesa', ['3', '5'])
-      .order('numero_mesa')
-    const [p_mesa_origen, p_mesa_destino] = (data ?? []).map(({ id }) => id)
-    await backendClient.rpc('rpc_cambiar_mesa', { p_mesa_origen, p_mesa_destino, p_juntar: false })
-  })
+  await move('3', '5')
   await send()
   await page.getByText('¿Enviar el pedido allí?').waitFor()
   await press('Enviar')
   await isClosed()
   expect(await ordersAt('5')).toHaveLength(2)
+
+  // the cashier finds it there, too
+  await addAt('5')
+  await press(/^Croquetas/)
+  await page.reload()
+  await page.getByRole('button', { name: /^Mesa 5, ocupada/ }).waitFor()
+  await move('5', '3')
+  await page.getByRole('button', { name: /^Mesa 3, ocupada/ }).waitFor()
+  await addAt('3')
+  await picker().getByText('Total a añadir 9.50€').waitFor()
+  await send()
+  await isClosed()
+  expect(await ordersAt('3')).toHaveLength(3)
+})
+
+test('what was picked for a free table is not put on the bill of others who were seated there meanwhile', async () => {
+  await addAt('6')
+  await press(/^Croquetas/)
+  await sql(
+    `insert into comandas (local_id, mesa_id, items)
+     select local_id, id, '[{"nombre":"Paella","precio_unitario":30}]' from mesas where numero_mesa = '6'`,
+  )
+  await page
+    .getByRole('button', { name: 'Mesa 6, ocupada, 30.00€', includeHidden: true })
+    .waitFor({ state: 'attached' })
+  await send()
+  await page.getByText('En la mesa 6 ya hay clientes que han pedido').waitFor()
+  await press('Cancelar')
+  expect(await ordersAt('6')).toHaveLength(1)
+  await send()
+  await press('Añadir')
+  await isClosed()
+  expect(await ordersAt('6')).toMatchObject([{ total: 30 }, { total: 9.5 }])
 })

@@ -265,35 +265,42 @@ test('two waiters change one order at once, and neither undoes the other', async
   expect(total).toBe(5)
 })
 
-test('dishes picked for guests whom another waiter has moved are not sent to the empty table, and can follow them', async () => {
+test('dishes picked for guests whom another waiter moves go with them, also while the handset is out of reach', async () => {
   const other = await openWaiterPage(browser, service, restaurant)
   await press(/^4 libre/, other)
   await press('4 comensales', other)
   await press('ABRIR MESA', other)
   await press('Añadir Croquetas', other)
-  const moveTo = async (entry: string, on: Page) => {
-    await press('Cambiar de mesa', on)
-    await on.getByLabel('Selecciona Mesa Libre').selectOption({ label: entry })
-    await press('Mover a nueva mesa', on)
+  const moveTo = async (entry: string) => {
+    await press('Cambiar de mesa')
+    await page.getByLabel('Selecciona Mesa Libre').selectOption({ label: entry })
+    await press('Mover a nueva mesa')
   }
   await press(/^4 ocupada/)
-  await moveTo('Mesa 5 (libre)', page)
+  await moveTo('Mesa 5 (libre)')
 
   await other.getByText('Los clientes ya no están en la mesa 4').waitFor()
   await review(other)
-  const asked = other.waitForEvent('dialog')
-  const pressed = press('ENVIAR COMANDA', other)
-  expect((await asked).message()).toContain('ya no están en la mesa 4')
-  await (await asked).dismiss()
-  await pressed
-  await press('Cerrar', other)
-  await agreeTo(other, () => moveTo('Mesa 5 (ocupada — juntar)', other))
+  const [asked] = await agreeTo(other, () => press('ENVIAR COMANDA', other))
+  expect(asked).toContain('Los clientes están ahora en la mesa 5')
+  await other.getByText('Mesa 5: ✅ Pedido enviado a cocina').waitFor()
+  expect(await ordersAt('5')).toMatchObject([{ total: 9.5 }])
+  expect(await ordersAt('4')).toEqual([])
+
   await openTable('5', other)
+  await press('Añadir Flan', other)
+  await press('Volver', other)
+  await other.context().setOffline(true)
+  await order('10', paella)
+  await press(/^5 ocupada/)
+  await agreeTo(page, () => moveTo('Mesa 10 (ocupada — juntar)'))
+  await page.getByText('Mesas juntadas').waitFor()
+  await other.context().setOffline(false)
+  await other.getByText('Los clientes de la mesa 5 están en la 10, con su pedido sin enviar').waitFor()
+  await openTable('10', other)
   await review(other)
   await press('ENVIAR COMANDA', other)
-  await other.getByText('Pedido enviado a cocina').waitFor()
-  await expect.poll(() => ordersAt('5')).toMatchObject([{ total: 9.5 }])
-  expect(await ordersAt('4')).toEqual([])
+  await expect.poll(async () => (await ordersAt('10')).map(({ total }) => total)).toEqual([9.5, 30, 5])
 })
 
 test('what is urgent at one table is not at the next, also when its order fails while the waiter is there', async () => {

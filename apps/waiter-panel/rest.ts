@@ -7,6 +7,7 @@ import { resumePayments } from './checkout/checkout.ts'
 import { ringForCall } from './floor/calls.ts'
 import { watchPass } from './floor/pass.ts'
 import { stayInRoom } from './floor/rooms.ts'
+import { followGuests } from './order/follow-guests.ts'
 import { stayInMenu } from './order/menu-tree.ts'
 import { tellGuestsHaveLeft } from './order/open.ts'
 import { settleCarts } from './order/settle.ts'
@@ -20,9 +21,9 @@ export { orderScreen } from './order/order.ts'
 
 /** Begins after the first load: what was there by then is no news. */
 export function startWork() {
-  for (const follow of [stayInMenu, settleCarts]) afterLoading(follow)
-  for (const hear of [ringForCall, stayInRoom, tellGuestsHaveLeft]) tables.onNews(hear)
-  for (const hear of [watchPass, settleCarts]) orders.onNews(hear)
+  for (const follow of [stayInMenu, settleCarts, followGuests]) afterLoading(follow)
+  for (const hear of [ringForCall, stayInRoom, tellGuestsHaveLeft, followGuests]) tables.onNews(hear)
+  for (const hear of [watchPass, settleCarts, followGuests]) orders.onNews(hear)
   followChanges('waiter-panel-changes', 5000)
   joinSync({ mesa_compartida: tellOfColleague })
   resumePayments()

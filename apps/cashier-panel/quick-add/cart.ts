@@ -7,6 +7,7 @@ import { type Cart, newCart } from '../../shared/dining-room/cart.ts'
 import { putMenu as putMenuInto } from '../../shared/dining-room/cart-lines.ts'
 import { tables, unpaidOrdersOf } from '../../shared/dining-room/live.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
+import { tableOfGuests } from '../../shared/dining-room/store-cart.ts'
 import { redraw } from '../../shared/draw.ts'
 import { remember, remembered } from '../../shared/tab-memory.ts'
 import { selectedTable } from '../table-at-hand.ts'
@@ -17,8 +18,6 @@ export interface TableCart extends Cart {
   /** The order is picked up or delivered: no table has to do with it. */
   isOutside?: boolean
   diners: number
-  /** An order that these guests had before: it tells where they sit by now. */
-  order?: string
   /** The course that new lines go to: 1, 2 or 3. */
   course: number
 }
@@ -41,10 +40,22 @@ export function startCart({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_a
   // the guests came while it was being filled
   if (cart.tableId === id) cart.seating ??= sesion_actual_id
   const begun = carts.get(id)
-  cart = begun?.seating === sesion_actual_id ? begun : cartFor(id, sesion_actual_id)
+  const isTheirs = begun?.seating === sesion_actual_id
+  const left = isTheirs && begun.lines.length ? undefined : leftAtOtherTable(id)
+  if (left) {
+    moveCart(left, id)
+    left.seating = sesion_actual_id
+  }
+  cart = left ?? (isTheirs ? begun : cartFor(id, sesion_actual_id))
   cart.order ??= unpaidOrdersOf({ id })[0]?.id
   carts.set(id, cart)
 }
+
+/** What waited for guests whom a colleague has moved here. */
+const leftAtOtherTable = (id: string) =>
+  [...carts.values()].find(
+    other => other.tableId !== id && other.lines.length && !other.sending && tableOfGuests(other)?.id === id,
+  )
 
 /** Products picked from now on are for an order that is picked up or delivered. */
 export function startOutsideCart(id: string) {

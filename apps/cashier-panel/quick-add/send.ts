@@ -2,7 +2,7 @@
 import { tableLabel } from '../../../domain/tables.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { unitsIn } from '../../shared/dining-room/cart-lines.ts'
-import { orders, tables } from '../../shared/dining-room/live.ts'
+import { orders, tables, unpaidOrdersOf } from '../../shared/dining-room/live.ts'
 import { handleAutoPrint } from '../../shared/dining-room/print-order.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
@@ -13,6 +13,7 @@ import {
   settleCart,
   storeCart,
   storedUnder,
+  tableOfGuests,
 } from '../../shared/dining-room/store-cart.ts'
 import { redraw } from '../../shared/draw.ts'
 import { agreesTo } from '../../shared/kit/index.ts'
@@ -92,16 +93,20 @@ async function send(sent: TableCart, seated: Table) {
 
 /** The table for which it was picked. When its guests have moved or left, the cashier says who gets it. */
 async function receiverOf(sent: TableCart, table: Table) {
+  if (!sent.seating) return (await isForThoseThere(table)) ? table : undefined
   if (!(await guestsHaveLeft(sent, table))) return table
-  const now = tables.get(orders.get(sent.order ?? null)?.mesa_id ?? null)
-  const haveMoved = now && now.id !== table.id
-  const question = haveMoved
-    ? `Los clientes están ahora en la mesa ${tableLabel(now)}.\n\n¿Enviar el pedido allí?`
-    : askForNewGuests(table)
-  if (!(await agreesTo(question, '👥', 'Enviar'))) return
-  if (!haveMoved) return table
+  const now = tableOfGuests(sent)
+  if (!(await agreesTo(askForNewGuests(table, now), '👥', 'Enviar'))) return
+  if (!now) return table
   moveCart(sent, now.id)
   return now
+}
+
+/** The table was free when the cashier began: somebody else may have been seated there meanwhile. */
+async function isForThoseThere(table: Table) {
+  if (!unpaidOrdersOf(table).some(({ items }) => items.length)) return true
+  const question = `⚠️ En la mesa ${tableLabel(table)} ya hay clientes que han pedido.\n\n¿Añadir el pedido a su cuenta?`
+  return agreesTo(question, '👥', 'Añadir')
 }
 
 /** A menu that was to go straight to the kitchen waits where the cashier may not look for it. */

@@ -6,6 +6,8 @@ export interface Cart {
   lines: CartLine[]
   /** The guests' seating, as far as it was known: the cart is not for those who come after them. */
   seating: string | null
+  /** An order that these guests had before: it tells where they sit once they share a bill with others. */
+  order?: string
   /** Stays until the cart is stored, so that a cart sent twice is one order. */
   key: string
   /** The cart was sent and nobody knows whether it was stored. */

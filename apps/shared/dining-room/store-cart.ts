@@ -11,7 +11,7 @@ import { differencesInWords, storeOrder } from '../store-order.ts'
 import { returnUrgentMark, takeUrgentMark } from '../urgent.ts'
 import type { Cart } from './cart.ts'
 import { type CartLine, isProduct, leftBeside, orderLinesOf, type Writing } from './cart-lines.ts'
-import { orders } from './live.ts'
+import { orders, tables } from './live.ts'
 import type { Order, Table } from './records.ts'
 import { productWith, restaurant } from './restaurant.ts'
 
@@ -28,8 +28,17 @@ export async function guestsHaveLeft(cart: Cart, table: Table) {
   return cart.seating !== (data ?? table).sesion_actual_id
 }
 
-export const askForNewGuests = (table: Table) =>
-  `⚠️ Los clientes para los que era este pedido ya no están en la mesa ${tableLabel(table)}.\n\n¿Enviarlo a esta mesa igualmente?`
+/** Where a colleague has moved them; undefined once they have left. */
+export function tableOfGuests({ seating, order }: Cart) {
+  const theirs = orders.get(order ?? null)?.sesion_id ?? seating
+  return tables.all().find(({ sesion_actual_id }) => theirs && sesion_actual_id === theirs)
+}
+
+/** `now` is where they sit by now. */
+export const askForNewGuests = (table: Table, now?: Table) =>
+  now
+    ? `Los clientes están ahora en la mesa ${tableLabel(now)}.\n\n¿Enviar el pedido allí?`
+    : `⚠️ Los clientes para los que era este pedido ya no están en la mesa ${tableLabel(table)}.\n\n¿Enviarlo a esta mesa igualmente?`
 
 /** Asks about what the kitchen ran out of while it waited in the cart; nothing when it has everything. */
 export function askForSoldOut(lines: CartLine[]) {

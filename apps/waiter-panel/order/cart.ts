@@ -1,7 +1,7 @@
 /** The carts of the tables: products go in and out of the one at hand, and it follows its guests. */
 import { type Cart, newCart } from '../../shared/dining-room/cart.ts'
 import { lineOf, type Option } from '../../shared/dining-room/cart-lines.ts'
-import { tables } from '../../shared/dining-room/live.ts'
+import { tables, unpaidOrdersOf } from '../../shared/dining-room/live.ts'
 import { openModifierSheet } from '../../shared/dining-room/modifiers.ts'
 import type { Product, Table } from '../../shared/dining-room/records.ts'
 import { optionsOf, productWith } from '../../shared/dining-room/restaurant.ts'
@@ -17,7 +17,7 @@ export function cartAt({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actu
   const left = page.carts.get(id)
   if (left) left.seating ??= sesion_actual_id
   if (left?.seating === sesion_actual_id) return left
-  const cart = newCart(sesion_actual_id)
+  const cart: Cart = { ...newCart(sesion_actual_id), order: unpaidOrdersOf({ id })[0]?.id }
   page.carts.set(id, cart)
   return cart
 }

@@ -12,6 +12,7 @@ import { page } from '../state.ts'
 import { selectedTable } from '../table-at-hand.ts'
 import { waiterToast } from '../toast.ts'
 import { takeUpCart } from './cart.ts'
+import { followGuests } from './follow-guests.ts'
 import { beginMenu } from './menu-tree.ts'
 
 export async function openComanderoView(tableId: string) {
@@ -36,6 +37,7 @@ const isOpenAt = (tableId: string) => page.screen === 'order' && page.tableId ==
 export function closeComanderoView() {
   closeDialogs()
   showFloor()
+  followGuests()
 }
 
 /** After an answer that took its time: the waiter may have gone on to another table. */

@@ -16,6 +16,7 @@ import {
   askForSoldOut,
   guestsHaveLeft,
   storeCart,
+  tableOfGuests,
 } from '../../shared/dining-room/store-cart.ts'
 import { tellOthers } from '../../shared/dining-room/sync.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -51,27 +52,32 @@ export async function enviarComanda() {
   if (cart.sending || mustWait(table.id)) return
   cart.sending = true
   redraw()
-  const answer = (await mayBeSent(cart, table)) ? await store(cart, table) : null
+  const receiver = await receiverOf(cart, table)
+  const answer = receiver ? await store(cart, receiver) : null
   cart.sending = false
   redraw()
   if (!answer) return
   // the waiter may be at another table by now
-  const where = page.cart === cart ? '' : `Mesa ${tableLabel(table)}: `
+  const where = page.cart === cart && receiver === table ? '' : `Mesa ${tableLabel(receiver ?? table)}: `
   if (answer.problem || !answer.order) return alert(where + answer.problem)
   tellSent(answer.order, where)
-  watchForPaper(table.id)
+  watchForPaper((receiver ?? table).id)
   const stillThere = page.cart === cart && topDialog()?.id === 'order-summary'
   if (stillThere && !cart.lines.length) closeComanderoView()
 }
 
-async function mayBeSent(cart: Cart, table: Table) {
+/** The table that gets the order, where the guests may have been moved meanwhile; none when it is not to be sent. */
+async function receiverOf(cart: Cart, table: Table) {
   const checks = Promise.all([_waiterCheckCajaAbierta(), guestsHaveLeft(cart, table)])
   const [open, haveLeft] = await tellingOfPoorLine(checks, table)
+  const now = haveLeft ? tableOfGuests(cart) : undefined
+  if (now && mustWait(now.id)) return
   const soldOut = askForSoldOut(cart.lines)
-  if (!open || (haveLeft && !confirm(askForNewGuests(table))) || (soldOut && !confirm(soldOut))) return false
+  if (!open || (haveLeft && !confirm(askForNewGuests(table, now))) || (soldOut && !confirm(soldOut))) return
+  const receiver = now ?? table
   // from here on it is for those who sit there now
-  if (haveLeft) cart.seating = (tables.get(table.id) ?? table).sesion_actual_id
-  return true
+  if (haveLeft) cart.seating = (tables.get(receiver.id) ?? receiver).sesion_actual_id
+  return receiver
 }
 
 /** Where the network does not reach, the attempt goes on for a while, and so does the waiter. */
