@@ -111,7 +111,8 @@ test('a guest who cannot pay by card is told, and so is the owner until somebody
   const office = await openOffice({ service, browser }, '#payments', { id: restaurantId, pin: '1111' })
   await see(office, 'Tus clientes no pueden pagar con tarjeta.')
   await see(office, /Your account cannot currently make live charges/)
-  Object.assign(cards.behaviour, { inactive: [], keys: ['sk_live_parada'] })
+  cards.behaviour.inactive = []
+  cards.behaviour.keys.push('sk_live_parada')
   await guest.route('https://checkout.stripe.test/**', route => route.fulfill({ body: 'Stripe' }))
   await press(guest, 'Pagar con tarjeta')
   await guest.waitForURL('https://checkout.stripe.test/**')

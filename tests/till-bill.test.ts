@@ -74,7 +74,10 @@ test('a bill in three parts is taken up by the second till, and what was ordered
   await second.amount('2.00€')
   await payByCard(two, second.press)
   await first.panel.getByText('La mesa ha quedado libre').waitFor()
-  expect(await sql('select sum(importe)::float as taken from pagos')).toEqual([{ taken: 42 }])
+  expect(
+    await sql(`select sum(importe)::float as taken from pagos p join mesas m on m.id = mesa_id
+      where numero_mesa = '${table}'`),
+  ).toEqual([{ taken: 42 }])
 })
 
 test('what is picked stays picked while others change the bill, and what is gone is told', async () => {

@@ -1,10 +1,10 @@
 /** A guest books by telephone: found by the number, given a free table, changed by two cashiers at once, and seated. */
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { dish, sendOrder } from './support/kitchen.ts'
 import { setPaper, ticketsOf } from './support/paper.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
-import { openTill } from './support/till.ts'
+import { openTill, switchOn } from './support/till.ts'
 import { loseNextAnswer, openRestaurant } from './support/waiter.ts'
 
 startSite()
@@ -12,14 +12,21 @@ startSite()
 let one: Page
 let two: Page
 beforeAll(async () => {
-  const restaurant = await openRestaurant(service)
+  const restaurant = await openRestaurant(service, 8)
   await sql(`insert into clientes (local_id, nombre, telefono, is_vip)
     select id, 'Ana Ruiz', '600 000 311', true from locales`)
-  one = await openBookings(await openTill(browser, service, restaurant))
-  two = await openBookings(await openTill(browser, service, restaurant, 'Caja 2'))
+  one = await openTill(browser, service, restaurant)
+  two = await openTill(browser, service, restaurant, 'Caja 2')
+})
+beforeEach(async () => {
+  await sql('delete from reservas')
+  await sql('update locales set zona_horaria = default')
+  await sql(`update clientes set telefono = '600 000 311'`)
+  await Promise.all([one, two].map(openBookings))
 })
 
 async function openBookings(till: Page) {
+  await switchOn(till)
   await till.getByRole('button', { name: 'Reservas' }).tap()
   await till.getByText('No se encontraron reservas con estos filtros.').waitFor()
   // whatever the hour of the test
@@ -27,7 +34,6 @@ async function openBookings(till: Page) {
     const filter = till.getByRole('button', { name: service, exact: true })
     if ((await filter.getAttribute('aria-pressed')) === 'false') await filter.tap()
   }
-  return till
 }
 
 const press = (till: Page, name: string | RegExp) =>
@@ -52,6 +58,19 @@ const guestBooks = (name: string, time: string, table: number) =>
   sql(`insert into reservas (local_id, fecha, hora, pax, nombre_cliente, telefono_cliente, mesa_id)
     select m.local_id, (now() at time zone l.zona_horaria)::date + 1, '${time}', 2, '${name}', '600 000 999', m.id
     from mesas m join locales l on l.id = m.local_id where numero_mesa = '${table}'`)
+
+/** The day for which the guests have booked, who wait for an answer. */
+async function showDay(till: Page) {
+  const [{ day }] = await sql<{ day: string }>(
+    `select to_char(max(fecha), 'YYYY-MM-DD') as day from reservas`,
+  )
+  const month = new Date(`${day}T00:00Z`).toLocaleDateString('es-ES', { month: 'long', timeZone: 'UTC' })
+  if (!(await till.getByRole('heading', { name: new RegExp(month, 'i') }).count()))
+    await till.getByRole('button', { name: 'Mes siguiente' }).tap()
+  await till
+    .getByRole('button', { name: `${inWords(new Date(`${day}T00:00Z`))}, con reservas por confirmar` })
+    .tap()
+}
 
 test('a table is booked while the telephone is held, whatever others do meanwhile', async () => {
   await one.getByRole('button', { name: 'Nueva Reserva' }).tap()
@@ -110,22 +129,18 @@ test('while all tills show the bookings, the kitchen gets its tickets, and they 
 })
 
 test('two cashiers change one booking, and what each of them wrote stays', async () => {
+  await guestBooks('Eva Paz', '20:00', 2)
+  await guestBooks('Ana Ruiz', '21:30', 7)
+  await sql(`update reservas r set estado = 'confirmada', pax = 6, notas = 'Celiaca', cliente_id = c.id,
+      mesas_ids = array(select id from mesas where numero_mesa in ('7', '8') order by numero_mesa)
+    from clientes c where nombre_cliente = c.nombre`)
   for (const till of [one, two]) {
-    const [{ day }] = await sql<{ day: string }>(
-      `select to_char(fecha, 'YYYY-MM-DD') as day from reservas where nombre_cliente = 'Ana Ruiz'`,
-    )
-    const month = new Date(`${day}T00:00Z`).toLocaleDateString('es-ES', { month: 'long', timeZone: 'UTC' })
-    if (!(await till.getByRole('heading', { name: new RegExp(month, 'i') }).count()))
-      await till.getByRole('button', { name: 'Mes siguiente' }).tap()
-    // the guests who book from home wait for an answer on that day
-    await till
-      .getByRole('button', { name: `${inWords(new Date(`${day}T00:00Z`))}, con reservas por confirmar` })
-      .tap()
+    await showDay(till)
     await act(till, 'Ana Ruiz', 'Editar')
   }
   // the office has put the number right, and taken a table away
   await sql(`update clientes set telefono = '600 000 312'`)
-  await sql(`delete from mesas where numero_mesa = '3'`)
+  await sql(`delete from mesas where numero_mesa = '7'`)
   await one.getByText('1 mesas seleccionadas').waitFor()
   await one.getByLabel('Notas Internas').fill('Celiaca, junto a la ventana')
   await one.getByLabel('Pax').fill('7')
@@ -146,13 +161,16 @@ test('two cashiers change one booking, and what each of them wrote stays', async
       pax: 7,
       notas: 'Celiaca, junto a la ventana\nCeliaca, cumpleaños',
       mesas: 1,
-      numero_mesa: '4',
+      numero_mesa: '8',
       telefono: '600 000 312',
     },
   ])
 })
 
 test('guests are confirmed, seated and cancelled, and the other till sees it', async () => {
+  await guestBooks('Eva Paz', '20:00', 2)
+  await guestBooks('Leo Sanz', '19:30', 3)
+  for (const till of [one, two]) await showDay(till)
   // also when the answer is lost the guest gets the mail
   await loseNextAnswer(one, '**/rest/reservas*', 'PATCH')
   const mail = one.waitForRequest('**/functions/send-reservation-confirmation')
@@ -186,9 +204,7 @@ test('guests are confirmed, seated and cancelled, and the other till sees it', a
 })
 
 test('a page that stays open goes on to the next day', async () => {
-  const today = () => one.getByRole('button', { name: inWords(new Date(), 'Europe/Madrid') })
-  if (!(await today().count())) await one.getByRole('button', { name: 'Mes anterior' }).tap()
-  await today().tap()
+  await one.getByRole('button', { name: inWords(new Date(), 'Europe/Madrid') }).tap()
   // somewhere it is another day
   const zone = ['Pacific/Kiritimati', 'Pacific/Pago_Pago'].find(
     zone => inWords(new Date(), zone) !== inWords(new Date(), 'Europe/Madrid'),

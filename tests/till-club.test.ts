@@ -1,9 +1,9 @@
 /** The club and gift cards at the till: what a member or a card has is spent at a table once, whichever till asks for it. */
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { sendOrder } from './support/kitchen.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
-import { openTill } from './support/till.ts'
+import { openTill, switchOn } from './support/till.ts'
 import { agreeTo, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
 startSite()
@@ -19,6 +19,7 @@ beforeAll(async () => {
   const unprinted = one.getByRole('dialog', { name: 'El ticket no ha salido' })
   await one.addLocatorHandler(unprinted, dialog => dialog.getByRole('button', { name: 'Cerrar' }).tap())
 })
+beforeEach(() => switchOn(one, two))
 
 /** The button of the dialog on top. */
 const press = (till: Page, name: string | RegExp) =>
@@ -68,7 +69,9 @@ test('a member is found again, spends cashback, has it back when the line is tak
   await one.getByText('Pago registrado correctamente').waitFor()
   await press(one, 'No, gracias')
   expect(
-    await sql('select nombre, puntos, saldo_cashback::float as cashback, visitas from clientes'),
+    await sql(
+      `select nombre, puntos, saldo_cashback::float as cashback, visitas from clientes where email ilike 'eva@example.com'`,
+    ),
   ).toEqual([{ nombre: 'Eva 100% (Paz)', puntos: 250, cashback: 3, visitas: 1 }])
 })
 
@@ -105,21 +108,15 @@ test('the menu that a full card has paid for is deleted on a handset: the card i
   await table.amount('18.00€')
   expect(await sql('select current_stamps from menu_loyalty_cards')).toEqual([{ current_stamps: 9 }])
   await waiter.context().close()
-  await sql(
-    `update comandas set estado = 'cancelada' from mesas m where m.id = mesa_id and numero_mesa = '4'`,
-  )
-  await sql(`update mesas set estado = 'libre' where numero_mesa = '4'`)
-  await sql(`delete from clientes where nombre = 'Luz'`)
 })
 
 test('who charges reads whose points they are, and that a phone has brought the member', async () => {
   await sendOrder(service, '6', [{ nombre: 'Paella', precio_unitario: 30 }])
-  await sql(`with member as (select id, local_id from clientes), seated as (
+  await sql(`with member as (insert into clientes (local_id, nombre) select id, 'Pau 50% (Sol)' from locales returning id, local_id), seated as (
       update mesas set cliente_id = member.id from member where numero_mesa = '6' returning sesion_actual_id as seating)
-    insert into comensales (local_id, sesion_id, nombre, cliente_id) select local_id, seating, 'Eva', id from member, seated`)
+    insert into comensales (local_id, sesion_id, nombre, cliente_id) select local_id, seating, 'Pau', id from member, seated`)
   const { panel } = await open(one, 6)
-  await panel.getByText('Puntos del Club para Eva 100% (Paz), que ha entrado desde un móvil').waitFor()
-  await sql(`select private.free_table(id) from mesas where numero_mesa = '6'`)
+  await panel.getByText('Puntos del Club para Pau 50% (Sol), que ha entrado desde un móvil').waitFor()
 })
 
 test('a gift card pays what it has, and the guest the rest', async () => {
@@ -138,8 +135,9 @@ test('a gift card pays what it has, and the guest the rest', async () => {
   await table.press(/Tarjeta$/)
   await press(one, 'Cobrar')
   await press(one, 'No, gracias')
-  expect(await sql('select estado from tarjetas_regalo')).toEqual([{ estado: 'agotada' }])
-  await sql('delete from tarjetas_regalo')
+  expect(await sql(`select estado from tarjetas_regalo where codigo = 'RG-AAAA-BBBB'`)).toEqual([
+    { estado: 'agotada' },
+  ])
 })
 
 test('a gift card is sold with its picture, and two tills that take it at once get its money once', async () => {
@@ -157,7 +155,7 @@ test('a gift card is sold with its picture, and two tills that take it at once g
   await press(one, 'HE ENTREGADO EL CAMBIO')
   await one.locator('a[href*="wa.me"]').waitFor()
   const [{ codigo, url_imagen }] = await sql<{ codigo: string; url_imagen: string }>(
-    'select codigo, url_imagen from tarjetas_regalo',
+    'select codigo, url_imagen from tarjetas_regalo where url_imagen is not null',
   )
   await expect
     .poll(async () => decodeURIComponent((await send.getAttribute('href')) ?? ''))
@@ -179,8 +177,10 @@ test('a gift card is sold with its picture, and two tills that take it at once g
   const paid = (till: Page) => till.getByText('Pago registrado correctamente').waitFor()
   const refused = (till: Page) => till.getByText('ya no tiene saldo o está desactivada').waitFor()
   await Promise.any([Promise.all([paid(one), refused(two)]), Promise.all([paid(two), refused(one)])])
-  expect(await sql('select estado, saldo_actual::float as saldo from tarjetas_regalo')).toEqual([
-    { estado: 'activa', saldo: 20 },
-  ])
-  expect(await sql(`select count(*)::int as open from mesas where estado = 'ocupada'`)).toEqual([{ open: 1 }])
+  expect(
+    await sql('select estado, saldo_actual::float as saldo from tarjetas_regalo where codigo = $1', codigo),
+  ).toEqual([{ estado: 'activa', saldo: 20 }])
+  expect(await sql(`select from mesas where estado = 'ocupada' and numero_mesa in ('2', '3')`)).toHaveLength(
+    1,
+  )
 })

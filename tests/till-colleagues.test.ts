@@ -1,9 +1,9 @@
 /** What a cashier has begun at an open table, and what becomes of it when colleagues are quicker. */
 import type { Page } from 'playwright-core'
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { sendOrder } from './support/kitchen.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
-import { openTill } from './support/till.ts'
+import { openTill, switchOn } from './support/till.ts'
 import { openRestaurant } from './support/waiter.ts'
 
 startSite()
@@ -15,8 +15,9 @@ beforeAll(async () => {
 
 /** Each test has a table of its own. */
 let table = 0
-beforeEach(() => {
+beforeEach(async () => {
   table++
+  await switchOn(page)
 })
 
 const order = (nombre: string, precio_unitario: number) =>
@@ -101,6 +102,9 @@ test('no money is taken once a colleague has closed the register', async () => {
   await openTable()
   await due('20.00€')
   await sql('update apertura_caja set activa = false')
+  onTestFinished(async () => {
+    await sql('update apertura_caja set activa = true')
+  })
   await page.getByTitle('Gestionar Caja').and(page.locator('.text-rose-300')).waitFor()
   const told = page.waitForEvent('dialog')
   const pressed = press('Tarjeta')

@@ -1,8 +1,10 @@
 /** The floor of the till, while other tills and handsets change it. */
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { sizes } from './support/browser.ts'
+import { dish, sendOrder } from './support/kitchen.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
-import { openTill } from './support/till.ts'
+import { openTill, switchOn } from './support/till.ts'
 import { openRestaurant, openWaiterPage } from './support/waiter.ts'
 
 startSite()
@@ -16,6 +18,7 @@ beforeAll(async () => {
     await openTill(browser, service, restaurant, 'Caja 2'),
   ]
 })
+beforeEach(() => switchOn(...tills))
 
 const tile = (till: Page, number: string, state: string) =>
   till.getByRole('button', { name: new RegExp(`^Mesa ${number}, ${state}`) })
@@ -86,7 +89,6 @@ test('pending bookings are counted, and the cashier hears of one that is cancell
 
 test('every table can be tapped, at any size of the window and beside the open panel', async () => {
   const [till] = tills
-  await till.getByRole('button', { name: 'Comedor' }).click()
   // a wall along the edge, turned upright
   await sql(
     `insert into mesas (local_id, salon_id, numero_mesa, pos_x, pos_y, forma, qr_code_data)
@@ -99,6 +101,7 @@ test('every table can be tapped, at any size of the window and beside the open p
       await till.getByRole('complementary', { name: `Mesa ${number}` }).waitFor()
     }
   }
+  await till.setViewportSize(sizes.till)
 })
 
 test('a till whose scripts come late or not at once opens what was tapped last, and only that', async () => {
@@ -123,17 +126,20 @@ test('a till whose scripts come late or not at once opens what was tapped last, 
 })
 
 test('a table that calls again is told anew, though the notice of its first call was closed', async () => {
-  const [till] = tills
-  const call = (calls: boolean) => sql(`update mesas set llamada_camarero = ${calls} where numero_mesa = '2'`)
-  const notice = till.getByRole('alert').filter({ hasText: 'Mesa 2' })
+  // whose clock is nobody else's
+  const till = await openTill(browser, service, restaurant, 'Caja 3')
+  await sendOrder(service, '3', [dish('Pulpo')])
+  const call = (calls: boolean) => sql(`update mesas set llamada_camarero = ${calls} where numero_mesa = '3'`)
+  const notice = till.getByRole('alert').filter({ hasText: 'Mesa 3' })
   await till.clock.install()
   await call(true)
   await notice.getByRole('button', { name: 'Cerrar' }).click()
   await call(false)
-  await tile(till, '2', 'espera para pagar').waitFor()
+  await tile(till, '3', 'ocupada').waitFor()
   await till.clock.runFor(10_000)
   await call(true)
   await notice.waitFor()
   await till.clock.runFor(7000)
   expect(await notice.isVisible()).toBe(true)
+  await till.context().close()
 })

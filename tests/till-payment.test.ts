@@ -1,9 +1,9 @@
 /** Guests pay at the till: in cash, over a line that fails, and with a card that takes its time. */
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { ticketsOf } from './support/paper.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
-import { openTill } from './support/till.ts'
+import { openTill, switchOn } from './support/till.ts'
 import { cutLine, openRestaurant } from './support/waiter.ts'
 
 startSite()
@@ -18,6 +18,7 @@ beforeAll(async () => {
   )
   till = await openTill(browser, service, restaurant)
 })
+beforeEach(() => switchOn(till))
 
 const order = (table: number, price: number) =>
   sql(`insert into comandas (local_id, mesa_id, items)
@@ -138,8 +139,12 @@ test('a card approved after «No ha cobrado»: the till says that it has paid, a
 test('cash opens the drawer, unless the office has switched that off', async () => {
   const opened = async () =>
     (await ticketsOf(service)).filter(({ text }) => text.includes('Se abre el cajón')).length
+  const [{ printers }] = await sql<{ printers: object }>('select config_impresoras as printers from locales')
+  onTestFinished(async () => {
+    await sql('update locales set config_impresoras = $1::text::jsonb', JSON.stringify(printers))
+  })
   const payInCash = async (price: number) => {
-    await openTable(1, price)
+    await openTable(5, price)
     await press('Efectivo')
     await press('50€')
     await press('Cobrar Efectivo')

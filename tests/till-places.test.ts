@@ -1,9 +1,9 @@
 /** Two tills at work at once: guests move, leave or cancel, dishes go out from the pass, and services are paused. */
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { dish, openKitchen, openKitchenPage, sendOrder, standingOf, stations } from './support/kitchen.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
-import { openTill } from './support/till.ts'
+import { openTill, switchOn } from './support/till.ts'
 import { agreeTo, loseNextAnswer } from './support/waiter.ts'
 
 startSite()
@@ -12,10 +12,11 @@ let restaurant: string
 let till: Page
 let other: Page
 beforeAll(async () => {
-  restaurant = await openKitchen(service)
+  restaurant = await openKitchen(service, 8)
   till = await openTill(browser, service, restaurant)
   other = await openTill(browser, service, restaurant, 'Caja 2')
 })
+beforeEach(() => switchOn(till, other))
 
 const press = (name: string | RegExp, on = till) =>
   on.getByRole('button', { name, exact: typeof name === 'string' }).click()
@@ -118,23 +119,23 @@ test('a cancelled table leaves the kitchen, also when the answer is lost on the 
 })
 
 test('of a table that has paid a part only the rest can be cancelled: it is freed', async () => {
-  const order = await sendOrder(service, '6', [
+  const order = await sendOrder(service, '7', [
     { ...priced('Café', 2), estado_item: 'servido', pagado_el: new Date().toISOString() },
     priced('Copa', 9),
   ])
-  await openTable('6')
+  await openTable('7')
   await press(/CANCELAR COMANDA/)
   await till.getByText('ya ha pagado una parte').waitFor()
   await press('Liberar mesa')
   await till.getByText('1 comanda(s) sin cobrar por 9.00€').waitFor()
   await press('Liberar y cancelar comandas')
-  await tile('6', 'libre').waitFor()
+  await tile('7', 'libre').waitFor()
   expect(await standingOf(service, order)).toBe('pagada: Café servido, Copa cancelado')
 })
 
 test('dishes are served from the list of the pass, each alone or a table at once', async () => {
   const ready = { estado_item: 'en_pase' as const, precio_unitario: 5 }
-  const order = await sendOrder(service, '5', [
+  const order = await sendOrder(service, '8', [
     dish('Gazpacho', { ...ready, estacion_id: stations.cold }),
     dish('Chuleta', ready),
     dish('Chuletón', { ...ready, cantidad: 2 }),
@@ -159,7 +160,7 @@ test('dishes are served from the list of the pass, each alone or a table at once
   await list.getByText('3 platos').waitFor()
   await till.unroute('**/functions/take-step')
   await press('Todo')
-  await till.getByText('✅ Mesa 5 — todos los platos servidos').waitFor()
+  await till.getByText('✅ Mesa 8 — todos los platos servidos').waitFor()
   await list.getByText('No hay platos listos').waitFor()
   expect(await standingOf(service, order)).toContain(
     'Gazpacho servido, Chuleta servido, Chuletón servido, Flan en_cocina',

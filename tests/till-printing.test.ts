@@ -1,10 +1,10 @@
 /** Three tills are open: the kitchen gets one ticket of each order, and everybody hears of one that does not come. */
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import { dish, sendOrder } from './support/kitchen.ts'
 import { setPaper, ticketsOf } from './support/paper.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
-import { openTill } from './support/till.ts'
+import { openTill, switchOn } from './support/till.ts'
 import { agreeTo, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
 startSite()
@@ -12,7 +12,7 @@ startSite()
 let restaurant: string
 let tills: Page[]
 beforeAll(async () => {
-  restaurant = await openRestaurant(service)
+  restaurant = await openRestaurant(service, 7)
   // came while no till was open
   await sendOrder(service, '1', [dish('Gazpacho')])
   tills = []
@@ -116,15 +116,28 @@ test('what is cancelled while its printer is out of reach does not come out when
 })
 
 test('what a waiter takes away comes out once as well', async () => {
+  const order = await sendOrder(service, '7', [dish('Almejas', { cantidad: 2 })])
+  await expect.poll(() => isPrinted(order)).toBe(true)
   const waiter = await openWaiterPage(browser, service, restaurant)
-  await waiter.getByRole('button', { name: /^2 ocupada|^2 / }).tap()
+  await waiter.getByRole('button', { name: /^7 / }).tap()
   await waiter.getByRole('button', { name: /Pulsa para revisar pedido/ }).tap()
-  await agreeTo(waiter, () => waiter.getByRole('button', { name: 'Borrar Croquetas' }).tap())
+  await agreeTo(waiter, () => waiter.getByRole('button', { name: 'Borrar Almejas' }).tap())
   await expect.poll(() => ticketsWith('NO PREPARAR')).not.toEqual([])
   const [{ text }, ...others] = await ticketsWith('NO PREPARAR')
   expect(others).toEqual([])
-  expect(text).toMatch(/MESA 2.*X 2x CROQUETAS/s)
+  expect(text).toMatch(/MESA 7.*X 2x ALMEJAS/s)
 })
+
+/** None is set up until the test is over. */
+async function removePrinters() {
+  const [{ printers }] = await sql<{ printers: object }>('select config_impresoras as printers from locales')
+  onTestFinished(async () => {
+    await sql('delete from kds_stations')
+    await sql('update locales set config_impresoras = $1::text::jsonb', JSON.stringify(printers))
+    await switchOn(...tills)
+  })
+  await sql(`update locales set config_impresoras = '{}'`)
+}
 
 /** The pro-forma of a bill of 12.50, as the table's panel asks for it. */
 const printBill = (till: Page) =>
@@ -187,7 +200,7 @@ test('a list that the printer refuses is printed again, or by the browser', asyn
 
 test('tills hear of other printers, and without any the browser prints', async () => {
   const [, till] = tills
-  await sql(`update locales set config_impresoras = '{}'`)
+  await removePrinters()
   await till.getByText('Configuración de impresoras actualizada').waitFor()
   const opened = till.waitForEvent('popup')
   await printBill(till)
@@ -197,6 +210,7 @@ test('tills hear of other printers, and without any the browser prints', async (
 })
 
 test('without a printer for all of it, a dish that no station has comes out at the general one', async () => {
+  await removePrinters()
   const [{ category }] = await sql<{ category: string }>(
     `insert into kds_stations (local_id, nombre, orden, categorias_asignadas, impresora_ip, impresora_epos)
        values ($1::text::uuid, 'Parrilla', 1, array[gen_random_uuid()], '/impresora/parrilla', true),

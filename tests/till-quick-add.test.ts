@@ -1,16 +1,16 @@
 /** A cashier adds products to a table: options, a weight, notes; neither lost answers nor new guests do harm. */
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import type { OrderLine } from '../domain/orders/order-line.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
-import { openTill } from './support/till.ts'
+import { openTill, switchOn } from './support/till.ts'
 import { cutLine, openRestaurant } from './support/waiter.ts'
 
 startSite()
 
 let page: Page
 beforeAll(async () => {
-  const restaurant = await openRestaurant(service)
+  const restaurant = await openRestaurant(service, 8)
   await sql(
     `with choice as (
        insert into modificadores (local_id, nombre, tipo, opciones)
@@ -25,6 +25,7 @@ beforeAll(async () => {
   )
   page = await openTill(browser, service, restaurant)
 })
+beforeEach(() => switchOn(page))
 
 const ordersAt = (table: string) =>
   sql<{ items: OrderLine[]; total: number; urgente: boolean; datos_cliente: object }>(
@@ -107,27 +108,30 @@ test('an order whose answer was lost is stored once, though the cashier presses 
 })
 
 test('a wrong tap does not lose the cart, and the next guests do not get it unasked', async () => {
-  await addAt('1')
+  await addAt('6')
+  await press(/^Croquetas/)
+  await send()
+  await isClosed()
+  await addAt('6')
   await press(/^Croquetas/)
   await press('Cerrar')
   await press('Cancelar')
   // a colleague frees the table meanwhile
-  await sql(`update mesas set estado = 'libre' where numero_mesa = '1'`)
+  await sql(`update mesas set estado = 'libre' where numero_mesa = '6'`)
   await send()
-  await page.getByText('ya no están en la mesa 1').waitFor()
+  await page.getByText('ya no están en la mesa 6').waitFor()
   await press('Cancelar')
   await picker().getByText('Total a añadir 9.50€').waitFor()
-  expect(await ordersAt('1')).toHaveLength(1)
+  expect(await ordersAt('6')).toHaveLength(1)
 
   await press('Cerrar')
   await press('Descartar')
   await isClosed()
-  await addAt('1')
+  await addAt('6')
   await picker().getByText('Selecciona platos de la carta').waitFor()
 })
 
 test('what was picked for a table outlives the page, and waits while others are served', async () => {
-  await press('Cerrar')
   await addAt('3')
   await press(/^Croquetas/)
   await page.reload()
@@ -155,47 +159,49 @@ const move = (from: string, to: string) =>
   )
 
 test('guests whom a colleague has moved get what was picked for them at their new table', async () => {
+  await addAt('7')
+  await press(/^Croquetas/)
   await send()
   await isClosed()
-  await addAt('3')
+  await addAt('7')
   await press(/^Croquetas/)
-  await move('3', '5')
+  await move('7', '8')
   await send()
   await page.getByText('¿Enviar el pedido allí?').waitFor()
   await press('Enviar')
   await isClosed()
-  expect(await ordersAt('5')).toHaveLength(2)
+  expect(await ordersAt('8')).toHaveLength(2)
 
   // the cashier finds it there, too
-  await addAt('5')
+  await addAt('8')
   await press(/^Croquetas/)
   await page.reload()
-  await page.getByRole('button', { name: /^Mesa 5, ocupada/ }).waitFor()
-  await move('5', '3')
-  await page.getByRole('button', { name: /^Mesa 3, ocupada/ }).waitFor()
-  await addAt('3')
+  await page.getByRole('button', { name: /^Mesa 8, ocupada/ }).waitFor()
+  await move('8', '7')
+  await page.getByRole('button', { name: /^Mesa 7, ocupada/ }).waitFor()
+  await addAt('7')
   await picker().getByText('Total a añadir 9.50€').waitFor()
   await send()
   await isClosed()
-  expect(await ordersAt('3')).toHaveLength(3)
+  expect(await ordersAt('7')).toHaveLength(3)
 })
 
 test('what was picked for a free table is not put on the bill of others who were seated there meanwhile', async () => {
-  await addAt('6')
+  await addAt('5')
   await press(/^Croquetas/)
   await sql(
     `insert into comandas (local_id, mesa_id, items)
-     select local_id, id, '[{"nombre":"Paella","precio_unitario":30}]' from mesas where numero_mesa = '6'`,
+     select local_id, id, '[{"nombre":"Paella","precio_unitario":30}]' from mesas where numero_mesa = '5'`,
   )
   await page
-    .getByRole('button', { name: 'Mesa 6, ocupada, 30.00€', includeHidden: true })
+    .getByRole('button', { name: 'Mesa 5, ocupada, 30.00€', includeHidden: true })
     .waitFor({ state: 'attached' })
   await send()
-  await page.getByText('En la mesa 6 ya hay clientes que han pedido').waitFor()
+  await page.getByText('En la mesa 5 ya hay clientes que han pedido').waitFor()
   await press('Cancelar')
-  expect(await ordersAt('6')).toHaveLength(1)
+  expect(await ordersAt('5')).toHaveLength(1)
   await send()
   await press('Añadir')
   await isClosed()
-  expect(await ordersAt('6')).toMatchObject([{ total: 30 }, { total: 9.5 }])
+  expect(await ordersAt('5')).toMatchObject([{ total: 30 }, { total: 9.5 }])
 })

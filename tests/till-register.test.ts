@@ -52,7 +52,7 @@ async function count(page: Page, face: string, pieces: string) {
   for (const digit of pieces) await press(page, digit)
 }
 
-test('no table opens before the register; a second till takes up the open one', async () => {
+test('no table opens before the register, a second till takes up the open one, and the day is closed', async () => {
   const [closed] = await agreeTo(till, () => press(till, /^Mesa 1,/))
   expect(closed).toContain('¡Caja cerrada!')
   await count(till, '20€', '12')
@@ -72,9 +72,8 @@ test('no table opens before the register; a second till takes up the open one', 
   expect(await sql('select fondo_caja::float, cajero_nombre, activa from apertura_caja')).toEqual([
     { fondo_caja: 120.5, cajero_nombre: 'Carla', activa: true },
   ])
-})
 
-test('the day is closed: blind count, result, Z report, history', async () => {
+  // the closing: blind count, result, Z report, history
   await sendOrder(service, '1', [{ nombre: 'Paella', precio_unitario: 30 }])
   await press(till, 'Caja')
   await till.getByText('Total pendiente').waitFor()

@@ -1,9 +1,9 @@
 /** Set menus that till and handset serve together: begun at one, continued at the other, with one price on the bill. */
 import type { Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { OrderLine } from '../domain/orders/order-line.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
-import { openTill } from './support/till.ts'
+import { openTill, switchOn } from './support/till.ts'
 import { loseNextAnswer, openRestaurant, openWaiterPage } from './support/waiter.ts'
 
 startSite()
@@ -26,6 +26,7 @@ beforeAll(async () => {
   await sql('select guardar_menu($1::text::jsonb)', JSON.stringify(menu))
   till = await openTill(browser, service, restaurant)
 })
+beforeEach(() => switchOn(till))
 
 const dishes = (...names: string[]) => names.map(nombre_libre => ({ nombre_libre }))
 
@@ -104,9 +105,7 @@ test('two menus begun at the till get their second course from the handset and t
 })
 
 test('full courses sent past the cart are one order, though its answer was lost and they were sent twice', async () => {
-  await press(till, 'Añadir productos')
-  await press(till, 'MENÚS')
-  await press(till, /^Menú del día/)
+  await beginMenuAt(5)
   await choose(till, 'Sopa', 'Carne')
   await till.getByRole('tab', { name: 'Postre', selected: true }).waitFor()
   await loseNextAnswer(till, '**/rest/comandas*')
@@ -118,18 +117,23 @@ test('full courses sent past the cart are one order, though its answer was lost 
   await till.getByText('✓ Primeros + Segundos enviados a cocina').waitFor()
   await till.getByText('Falta 1 plato').waitFor()
   await expect
-    .poll(async () => (await ordersOf('6')).slice(3))
+    .poll(() => ordersOf('5'))
     .toEqual([
       [
-        [2, 'Sopa', 15],
-        [2, 'Carne', 0],
+        [0, 'Sopa', 15],
+        [0, 'Carne', 0],
       ],
     ])
 })
 
 test('a dessert on its way over a slow line and the menu of the next table do not get in each other’s way', async () => {
+  await beginMenuAt(4)
+  await choose(till, 'Sopa', 'Carne')
+  await press(till, 'AÑADIR MENÚ')
+  await press(till, 'CONFIRMAR Y AÑADIR')
+  await till.locator('#quick-add').waitFor({ state: 'detached' })
   await till.reload()
-  await press(till, /^Mesa 6,/)
+  await press(till, /^Mesa 4,/)
   await press(till, 'Completar')
   await choose(till, 'Flan')
   let arrive = () => {}
@@ -149,7 +153,7 @@ test('a dessert on its way over a slow line and the menu of the next table do no
   await till.getByText('✓ Postre enviado a cocina').waitFor()
   await press(till, 'CONFIRMAR Y AÑADIR')
   await till.locator('#quick-add').waitFor({ state: 'detached' })
-  await expect.poll(async () => (await ordersOf('6')).at(-1)).toEqual([[2, 'Flan', 0]])
+  await expect.poll(async () => (await ordersOf('4')).at(-1)).toEqual([[0, 'Flan', 0]])
   expect(await ordersOf('1')).toEqual([[[0, 'Sopa', 15]]])
 })
 
@@ -169,6 +173,9 @@ test('a set menu that is taken along tells what it lacks before it is sold', asy
 
 test('guests who sat down in time still get a set menu whose hours are over, at the till only', async () => {
   await sql(`update menus set franjas_horarias = '[{"tipo": "fecha", "fecha_inicio": "2020-01-01"}]'`)
+  onTestFinished(async () => {
+    await sql('update menus set franjas_horarias = default')
+  })
   await till.reload()
   await beginMenuAt(2)
   await choose(till, 'Sopa')

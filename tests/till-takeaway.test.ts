@@ -1,12 +1,12 @@
 /** Orders taken at the till on the telephone and at the counter, over a good line and a bad one. */
 import type { Locator, Page } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { CustomerBag, OrderLine } from '../domain/orders/order-line.ts'
 import { sizes } from './support/browser.ts'
 import { callFunction, staff } from './support/callers.ts'
 import { ticketsOf } from './support/paper.ts'
 import { browser, service, sql, startSite } from './support/site.ts'
-import { openTill } from './support/till.ts'
+import { openTill, switchOn } from './support/till.ts'
 import { cutLine, openRestaurant } from './support/waiter.ts'
 
 startSite()
@@ -35,6 +35,7 @@ beforeAll(async () => {
   )
   page = await openTill(browser, service, restaurant)
 })
+beforeEach(() => switchOn(page))
 
 interface Placed {
   id: string
@@ -64,6 +65,29 @@ async function begin(board: 'Llevar' | 'Reparto') {
     .click()
   await press(/Nuevo pedido/)
   await field('Teléfono').waitFor()
+}
+
+/** Otherwise it waits for its customer to call again. */
+async function emptyCart() {
+  await press(/Empezar de nuevo/)
+  await page.locator('#zv-confirm-ok').click()
+  await press(/Cerrar/)
+}
+
+/** With 10 % off, for 24.30 €, paid and in the kitchen. Gives the order's id. */
+async function sellTo(name: string, telephone: string) {
+  await begin('Llevar')
+  await field('Teléfono').fill(telephone)
+  await field('Nombre del cliente').fill(name)
+  for (const dish of [/^Croquetas/, /^Croquetas/, /^Tortilla/]) await press(dish)
+  await press('PAGAR AHORA')
+  await press('Descuento 10%')
+  await press('Tarjeta')
+  await press('Cobrar')
+  await press('No, gracias')
+  await isClosed()
+  const [{ id }] = await ordersFor(name)
+  return id
 }
 
 test('a known customer calls: three digits, three dishes, and the order is in the kitchen with zone and fee', async () => {
@@ -114,8 +138,9 @@ test('a known customer calls: three digits, three dishes, and the order is in th
     cambio: 16,
   })
   // the kitchen's ticket, the list for the bag, and the customer's receipt
-  await expect.poll(() => ticketsOf(service).then(tickets => tickets.length), { timeout: 10_000 }).toBe(3)
-  const bag = (await ticketsOf(service)).find(({ text }) => text.includes('CHECKLIST BOLSA'))
+  const printed = async () => (await ticketsOf(service)).filter(({ text }) => /marta gil/i.test(text))
+  await expect.poll(printed, { timeout: 10_000 }).toHaveLength(3)
+  const bag = (await printed()).find(({ text }) => text.includes('CHECKLIST BOLSA'))
   expect(bag?.text).toMatch(/CAMBIO: 16[.,]00/)
 })
 
@@ -144,9 +169,7 @@ test('an order whose answer is lost is stored once, also when the page is loaded
   await press(/^Hugo/)
   await press(/^Lo de la última vez/)
   await page.getByRole('complementary', { name: 'Pedido' }).getByText('Dorada').waitFor()
-  await press(/Empezar de nuevo/)
-  await page.locator('#zv-confirm-ok').click()
-  await press(/Cerrar/)
+  await emptyCart()
 })
 
 test('an order that is paid at once waits for its payment; one that fails is repeated on the same order', async () => {
@@ -204,7 +227,15 @@ const change = (id: string) =>
   )
 
 test('what a paid delivery costs more is for the rider to collect, not for the till', async () => {
-  const [{ id }] = await ordersFor('Marta Gil')
+  const [{ id }] = await sql<{ id: string }>(
+    `insert into comandas (local_id, tipo, estado, items, datos_cliente)
+     select $1::text::uuid, 'Domicilio', 'en_cocina', jsonb_agg(jsonb_build_object('producto_id', id, 'nombre', nombre,
+       'cantidad', 1, 'precio_unitario', precio_base)), '{"nombre": "Sonia", "telefono": "600000313", "coste_envio": 2.5,
+       "direccion": "Calle Ancha, 7, 11540 Sanlúcar", "direccion_lat": 36.781, "direccion_lng": -6.351,
+       "direccion_formato": "Calle Ancha, 7, 11540 Sanlúcar"}'
+     from productos returning id`,
+    restaurant,
+  )
   await callFunction(
     service.ground.db,
     await staff(service.ground.db, restaurant, 'Cajero'),
@@ -220,7 +251,7 @@ test('what a paid delivery costs more is for the rider to collect, not for the t
   await press('Más Dorada')
   await page.getByText('faltan por cobrar 14.00€').waitFor()
   await press('GUARDAR PEDIDO')
-  await page.getByText('✅ Domicilio · Marta Gil · 48.00€').waitFor()
+  await page.getByText('✅ Domicilio · Sonia · 48.00€').waitFor()
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
@@ -241,7 +272,7 @@ test('an order from the web keeps the fee of its postcode when it is saved again
 })
 
 test('a paid order is changed: what it costs more is collected, and what a colleague changed is not overwritten', async () => {
-  const [{ id }] = await ordersFor('Olga')
+  const id = await sellTo('Petra', '633 444 555')
   await change(id)
   await press('Más Tortilla')
   await sql(
@@ -269,11 +300,11 @@ test('a paid order is changed: what it costs more is collected, and what a colle
   await press('No, gracias')
   const paid = await sql('select sum(importe)::float as amount from pagos where comanda_id::text = $1', id)
   expect(paid).toEqual([{ amount: 31.5 }])
-  expect(await ordersFor('Olga')).toMatchObject([{ pagado: true, total: 31.5 }])
+  expect(await ordersFor('Petra')).toMatchObject([{ pagado: true, total: 31.5 }])
   // a cook who works from paper hears of the new one alone
   await expect
     .poll(async () => (await ticketsOf(service)).map(({ text }) => text))
-    .toContainEqual(expect.stringMatching(/AÑADIDO[\s\S]*OLGA[\s\S]*1x TORTILLA/i))
+    .toContainEqual(expect.stringMatching(/AÑADIDO[\s\S]*PETRA[\s\S]*1x TORTILLA/i))
 })
 
 test('what is urgent for one customer is not for the next, and still is when the call goes on', async () => {
@@ -290,7 +321,9 @@ test('what is urgent for one customer is not for the next, and still is when the
 })
 
 test('each service is paid in the ways that the office has ticked for it', async () => {
-  await press(/Cerrar/)
+  onTestFinished(async () => {
+    await sql(`update locales set config_servicio = '{}' where id = '${restaurant}'`)
+  })
   await sql(`update locales set config_servicio = config_servicio || '{"metodos_pago_llevar": ["Bizum", "Tarjeta Regalo"],
     "metodos_pago_domicilio": ["Tarjeta", "Bizum"]}' where id = '${restaurant}'`)
   await begin('Reparto')
@@ -310,11 +343,9 @@ test('each service is paid in the ways that the office has ticked for it', async
   expect(await checkout.getByRole('button', { name: /Efectivo|Datáfono|Stripe|myPOS/i }).count()).toBe(0)
   await checkout.getByRole('button', { name: 'Cerrar' }).click()
   await checkout.waitFor({ state: 'detached' })
-  await sql(`update locales set config_servicio = '{}' where id = '${restaurant}'`)
 })
 
 test('on a tablet dishes stand side by side, and a notice lies over none of them', async () => {
-  await press(/Cerrar/)
   await page.setViewportSize(sizes.tablet)
   await begin('Llevar')
   const boxOf = async (aim: Locator) => (await aim.boundingBox()) as { x: number; y: number; height: number }
@@ -325,12 +356,13 @@ test('on a tablet dishes stand side by side, and a notice lies over none of them
   await press('COBRAR AL RECOGER')
   const notice = await boxOf(page.locator('.zv-toasts > *').first())
   expect(notice.y + notice.height).toBeLessThanOrEqual(left.y)
+  await page.setViewportSize(sizes.till)
+  await emptyCart()
 })
 
 test('what a paid order lacks is not let off with the ghosts: it is charged later, and its tip bears no tax', async () => {
-  const customer = "datos_cliente ->> 'nombre' = 'Olga'"
-  await sql(`update comandas set datos_cliente = datos_cliente || '{"propina": 0}' where ${customer}`)
-  const [{ id }] = await ordersFor('Olga')
+  const id = await sellTo('Nuria', '644 555 666')
+  await sql(`update comandas set datos_cliente = datos_cliente || '{"propina": 0}' where id::text = $1`, id)
   await change(id)
   await press('Más Tortilla')
   await press('GUARDAR PEDIDO')
@@ -343,7 +375,7 @@ test('what a paid order lacks is not let off with the ghosts: it is charged late
   await page.getByText('Paso 1').waitFor()
   await page.keyboard.press('Escape')
 
-  const card = page.getByRole('article', { name: /Olga/ })
+  const card = page.getByRole('article', { name: /Nuria/ })
   await card.getByText('Faltan 7.20€').waitFor()
   await card.getByRole('button', { name: 'Marcar Listo' }).click()
   await card.getByRole('button', { name: 'COBRAR' }).click()

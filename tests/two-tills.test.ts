@@ -45,7 +45,7 @@ async function closeTill(on: Page) {
 
 const cooks = (name: string) => kitchen.locator('[id^=item-]', { hasText: name }).waitFor()
 
-test('the first one closes its drawer at once; kitchen and guests do not notice', async () => {
+test('the first one closes at once, and kitchen and guests do not notice; the last one waits for what is unpaid', async () => {
   await press(early, 'Caja')
   await closeTill(early)
   for (const name of ['CROQUETAS', 'DORADA', 'SOLOMILLO']) await cooks(name)
@@ -57,9 +57,8 @@ test('the first one closes its drawer at once; kitchen and guests do not notice'
   await late.getByRole('button', { name: /^Mesa 3, libre/ }).waitFor()
   // its guests have paid before they had everything
   await cooks('DORADA')
-})
 
-test('the last one waits for what is unpaid, names it, and cancels no guests who have just ordered', async () => {
+  // what is unpaid is named, and no guests are cancelled who have just ordered
   await press(late, 'Caja')
   const dialog = late.getByRole('dialog', { name: 'No se puede cerrar caja' })
   await dialog.getByText('1 mesa y 1 pedido sin cobrar').waitFor()

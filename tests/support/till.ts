@@ -1,5 +1,5 @@
 /** A cashier at work: the till's page on its touch screen, signed in by PIN, with its register open. */
-import type { Browser } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import type { Service } from '../../backend/server/server.ts'
 import { sizes } from './browser.ts'
 import { enterPin } from './pin.ts'
@@ -42,4 +42,19 @@ export async function openTill(browser: Browser, service: Service, restaurant: s
   await page.getByText('Comedor').first().waitFor()
   await page.getByRole('img', { name: 'En línea' }).waitFor()
   return page
+}
+
+/** Whatever lay open on these tills is closed: they show the floor, as when they have just been switched on. */
+export async function switchOn(...tills: Page[]) {
+  await Promise.all(
+    tills.map(async till => {
+      const floor = new URL('/cashier-panel/index', till.url()).href
+      await till.unrouteAll()
+      // only the hash may differ, which would load nothing
+      await till.goto('about:blank')
+      await till.goto(floor)
+      await till.getByText('Comedor').first().waitFor()
+      await till.getByRole('img', { name: 'En línea' }).waitFor()
+    }),
+  )
 }

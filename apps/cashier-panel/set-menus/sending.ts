@@ -13,6 +13,7 @@ import { endRun, menuRun } from '../../shared/dining-room/set-menus/run.ts'
 import { sendCourses } from '../../shared/dining-room/set-menus/send-courses.ts'
 import { agreesTo } from '../../shared/kit/index.ts'
 import { mostrarNotificacion } from '../notice.ts'
+import { cart } from '../quick-add/cart.ts'
 import { _resolveMesaPaxForInsert } from '../quick-add/diners.ts'
 import { confirmQuickAdd } from '../quick-add/send.ts'
 
@@ -66,7 +67,9 @@ export async function cashierDmSendPases(courseIds: string | string[]) {
   const courses = [courseIds].flat().flatMap(id => full.find(course => course.id === id) ?? [])
   if (!courses.length) return mostrarNotificacion('No hay pases completos para enviar', 'error')
   run.sending = true
-  const comensales = await _resolveMesaPaxForInsert(guests.table)
+  // whoever has begun to order at a free table has been asked already
+  const asked = cart.tableId === guests.table.id && cart.diners
+  const comensales = asked || (await _resolveMesaPaxForInsert(guests.table))
   run.sending = false
   if (!comensales) return
   const sent = await sendCourses(run, guests, courses, { comensales, creado_por: 'Caja' })
