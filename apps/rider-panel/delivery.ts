@@ -64,7 +64,11 @@ const minutesToPickUp = ({ en_cocina_el, creado_el }: Order) =>
   Math.min(15, Math.max(0, 15 - Math.floor((serviceTime() - Date.parse(en_cocina_el ?? creado_el)) / 60_000)))
 
 function money(order: Order) {
-  const { toCollect: owed, change, lacking } = balanceOf(order)
+  const { toCollect: owed, toReturn, change, lacking } = balanceOf(order)
+  if (toReturn && stageOf(order) !== 'delivered')
+    return html`<section class="flex flex-wrap items-baseline justify-between gap-x-3 rounded-box bg-accent p-3 text-accent-content">
+      <span class="text-xl font-bold">Devolver al cliente</span> <b class="money text-4xl">${formatPrice(toReturn)}</b>
+    </section>`
   if (!owed)
     return html`<section class="flex items-center gap-2 rounded-box bg-success p-3 text-2xl font-bold text-success-content">
       ${icon('check_circle')}Pagado

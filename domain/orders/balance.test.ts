@@ -4,6 +4,11 @@ import type { CustomerBag } from './order-line.ts'
 
 const note: CustomerBag = { cambio_de: 50 }
 
+test('who has paid the rider more than the order costs by now has the rest back', () => {
+  const changed = { total: 35.8, pagado: false, datos_cliente: { cobrado_en_puerta: 50.3 } }
+  expect(balanceOf(changed)).toMatchObject({ owed: 35.8, toCollect: 0, toReturn: 14.5 })
+})
+
 test.each<
   [
     string,

@@ -24,6 +24,8 @@ export function balanceOf({ total, pagado, datos_cliente: customer }: Placed) {
     owed,
     /** Still to be collected from the customer. */
     toCollect,
+    /** The customer has paid the rider more than it costs by now. */
+    toReturn: amount(cobrado_en_puerta - owed),
     /** Paid by the customer. */
     paid: amount(total - toCollect),
     /** For the note that he has named; null when none is needed. */

@@ -237,8 +237,10 @@ export interface CustomerBag {
   efectivo_recibido_el?: string | null
 
   repartidor_nombre?: string | null
-  /** The part that the rider has from an earlier ride: the order was delivered, and got another dish. */
+  /** The customer has given so much to the rider, and the order was changed since: it got another dish, or costs less. */
   cobrado_en_puerta?: number
+  /** The rider who has that, when another one has taken the order over. */
+  cobrado_por?: string | null
   /** The employee who took it, as signed in on the phone. */
   repartidor_id?: string | null
   hora_aceptacion?: string | null

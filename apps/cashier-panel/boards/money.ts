@@ -55,6 +55,8 @@ export async function _confirmRiderCash(id: string) {
 const askForMoney = (order: Order, method: string) =>
   openDialog<Order[]>(close => {
     const rider = order.datos_cliente.repartidor_nombre
+    const { toReturn } = balanceOf(order)
+    const { cobrado_por: other, cobrado_en_puerta: before } = order.datos_cliente
     const all = orders
       .all()
       .filter(
@@ -75,6 +77,18 @@ const askForMoney = (order: Order, method: string) =>
           }
         </p>
         ${
+          toReturn
+            ? html`<p class="mb-4 rounded-field bg-warning/20 p-4">
+                El cliente le pagó <b class="money">${formatPrice(dueFor(order) + toReturn)}</b>, y el pedido cuesta ahora menos:
+                <b class="money">${formatPrice(toReturn)}</b> son para devolvérselos.
+              </p>`
+            : other && other !== rider && before
+              ? html`<p class="mb-4 rounded-field bg-warning/20 p-4">
+                  <b class="money">${formatPrice(before)}</b> de este pedido los tiene ${other}.
+                </p>`
+              : nothing
+        }
+        ${
           rider && all.length > 1
             ? html`<button class="btn btn-xl btn-block text-lg" @click=${() => close(all)}>
                 Confirmar los ${all.length} pedidos: <span class="money">${formatPrice(sumMoney(all.map(one => dueFor(one))))}</span>
@@ -93,12 +107,12 @@ export async function _deleteTakeawayOrder(id: string) {
   // what a platform has paid is in no drawer
   if (!order || (order.pagado && !isOfPlatform(order) && !isRegisterOpen())) return
   const whose = `${order.datos_cliente.nombre || 'Sin nombre'} ${codeOf(order)}`
-  const paid = formatPrice(balanceOf(order).paid)
+  const { paid, toReturn } = balanceOf(order)
   const agreed = order.pagado
     ? await confirmDelete(
         `${whose}
 
-⚠️ Este pedido YA está cobrado (${paid}).
+⚠️ Este pedido YA está cobrado (${formatPrice(paid)}).
 
 Cancelarlo registrará una DEVOLUCIÓN: se anulará el cobro y dejará de contar en la caja. ¿Continuar?`,
         '💶',
@@ -106,7 +120,7 @@ Cancelarlo registrará una DEVOLUCIÓN: se anulará el cobro y dejará de contar
       )
     : await confirmDelete(
         `${whose}
-${isWithRider(order) ? `\n⚠️ El cliente ya ha pagado ${formatPrice(dueFor(order))} al repartidor.\n` : ''}
+${isWithRider(order) ? `\n⚠️ El cliente ya ha pagado ${formatPrice(dueFor(order) + toReturn)} al repartidor.\n` : ''}
 ¿Estás seguro de eliminar este pedido? Esta acción no se puede deshacer.`,
       )
   if (!agreed) return

@@ -3,6 +3,7 @@ import type { Rows } from '../../../domain/rows.ts'
 import { dayAndTime } from '../../../domain/tickets/texts.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import type { Answer } from '../../shared/backend/rows.ts'
+import { formatPrice } from '../../shared/currency.ts'
 import { orders } from '../../shared/dining-room/live.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { tellReady } from '../../shared/dining-room/tell-ready.ts'
@@ -79,13 +80,14 @@ const isBackAlready = ({ datos_cliente: { nombre, repartidor_nombre } }: Order) 
 /** He has lost his phone, or does not come: any other rider can take the order. */
 export async function freeOfRider(id: string) {
   const order = orderOnBoard(id)
-  const { nombre, repartidor_nombre: rider = '' } = order?.datos_cliente ?? {}
+  const { nombre, repartidor_nombre: rider = '', cobrado_en_puerta: cash } = order?.datos_cliente ?? {}
   if (!order || !rider) return
   const whose = `el pedido de ${nombre || 'Sin nombre'}`
+  const money = cash ? ` ${rider} tiene ${formatPrice(cash)} que le ha dado el cliente: pídeselos.` : ''
   const agreed = await agreesTo(
-    order.estado === 'en_reparto'
+    (order.estado === 'en_reparto'
       ? `${rider} ya ha recogido ${whose}. Si lo entrega él, no hace falta cambiar nada: cóbralo aquí cuando vuelva. ¿Pasarlo a otro repartidor?`
-      : `${rider} ya no llevará ${whose}, y podrá aceptarlo otro repartidor.`,
+      : `${rider} ya no llevará ${whose}, y podrá aceptarlo otro repartidor.`) + money,
     '🛵',
     'Quitar repartidor',
   )

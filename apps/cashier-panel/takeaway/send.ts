@@ -1,4 +1,5 @@
 /** Stores what has been typed as one order, however often it is sent, and whatever becomes of the answers. */
+import { balanceOf } from '../../../domain/orders/balance.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { isProduct } from '../../shared/dining-room/cart-lines.ts'
 import { askForSoldOut } from '../../shared/dining-room/store-cart.ts'
@@ -15,7 +16,7 @@ import { saveCustomer } from './customers.ts'
 import { type Entry, entries, labelOf, linesOf } from './entry.ts'
 import { orderOf } from './order.ts'
 import { openTakeawayPayModal, payEntry } from './pay.ts'
-import { finishOrder, tellRefund } from './sent.ts'
+import { finishOrder, tellPaidTooMuch, tellRefund } from './sent.ts'
 
 /** Validation: says what is missing, and leads to the field. */
 export function isComplete(entry: Entry) {
@@ -81,6 +82,9 @@ async function send(entry: Entry) {
   const { comanda, diferencia } = data
   finishOrder(comanda, entry, { isNew })
   if (diferencia < 0) tellRefund(comanda)
+  // what it was too much before has been told then
+  const tooMuch = balanceOf(comanda).toReturn - (entry.order ? balanceOf(entry.order).toReturn : 0)
+  if (tooMuch > 0) tellPaidTooMuch(tooMuch)
   // a rider collects at the door
   if (diferencia > 0 && comanda.tipo !== 'Domicilio') openTakeawayPayModal(comanda)
   return true

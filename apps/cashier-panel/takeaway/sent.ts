@@ -90,6 +90,20 @@ export function tellRefund(order: Stored) {
   }))
 }
 
+/** The money is with the rider, in no drawer. */
+export const tellPaidTooMuch = (amount: number) =>
+  openDialog(close => ({
+    title: 'Hay que devolver dinero',
+    size: 'small',
+    close,
+    body: html`
+      <p>El cliente ya ha pagado al repartidor, y el pedido ahora cuesta menos.</p>
+      <p class="py-4 text-center text-lg">
+        Devuelve al cliente: <b class="money block text-6xl">${formatPrice(amount)}</b>
+      </p>`,
+    actions: html`<button class="btn btn-primary btn-xl btn-block" @click=${() => close()}>Entendido</button>`,
+  }))
+
 function whyRefunded(order: Stored) {
   if (!order.pagado) return 'ahora lo paga el cliente'
   const hadOthersPaid = order.datos_cliente.devuelto?.some(({ metodo }) => metodo !== order.metodo_pago)

@@ -139,6 +139,11 @@ begin
   if placed.estado = 'en_cocina' and stored.estado in ('abierta', 'pendiente_pago') then
     placed.en_cocina_el := now();
   end if;
+  if private.is_with_rider(stored) and placed.estado = 'entregado' then
+    -- what is too much by now is the customer's
+    placed.datos_cliente := placed.datos_cliente || jsonb_build_object('cobrado_en_puerta',
+      greatest(private.owed_for(stored), private.extra(stored, 'cobrado_en_puerta')));
+  end if;
   if placed.tipo = 'Para Llevar' then
     placed.datos_cliente := placed.datos_cliente
       - '{repartidor_nombre,repartidor_id,hora_aceptacion,estado_reparto}'::text[];

@@ -48,7 +48,7 @@ begin
     pagado_el = coalesce(pagado_el, now()), metodo_pago = payment.metodo_pago, numero_ticket = payment.numero_ticket,
     cobrado_por_terminal = payment.datos_cliente ->> 'cobrado_por_terminal',
     cobrado_por_device = payment.datos_cliente ->> 'cobrado_por_device',
-    datos_cliente = placed.datos_cliente - '{por_cobrar,sin_cobrar_al_cerrar,cobrado_en_puerta}'::text[] || private.stamp_of(payment)
+    datos_cliente = placed.datos_cliente - '{por_cobrar,sin_cobrar_al_cerrar,cobrado_en_puerta,cobrado_por}'::text[] || private.stamp_of(payment)
   where id = placed.id returning * into placed;
   return placed;
 end $$;

@@ -106,11 +106,16 @@ end $$;
 
 -- ---------------------------------------------------------------- when he does not come
 
-/** Any rider can take the delivery again. What was on its way waits to be collected. */
+/**
+ * Any rider can take the delivery again. What was on its way waits to be collected, and what a customer has given at the door stays
+ * with whom he gave it to.
+ */
 create function private.free_delivery(placed public.comandas) returns public.comandas
   language sql set search_path = '' as $$
   update public.comandas set
-    datos_cliente = datos_cliente - '{repartidor_nombre,repartidor_id,hora_aceptacion,estado_reparto,recogido_el}'::text[],
+    datos_cliente = case when datos_cliente ? 'cobrado_en_puerta'
+      then jsonb_build_object('cobrado_por', datos_cliente -> 'repartidor_nombre') else '{}' end
+      || datos_cliente - '{repartidor_nombre,repartidor_id,hora_aceptacion,estado_reparto,recogido_el}'::text[],
     estado = case when estado <> 'en_reparto' then estado when private.is_cooking(items) then 'en_cocina' else 'listo' end
   where id = placed.id returning *
 $$;

@@ -425,6 +425,9 @@ test('another address reaches the rider; another dish goes to the kitchen', asyn
     cobrado_en_puerta: 20,
   })
   expect(again.datos_cliente).not.toHaveProperty('recogido_el')
+  // the next rider brings only what he has collected himself
+  const handedOn = await call('rpc_soltar_reparto', { p_comanda_id: order.id, p_repartidor: 'Iván' })
+  expect(handedOn.datos_cliente).toMatchObject({ cobrado_en_puerta: 20, cobrado_por: 'Iván' })
 })
 
 test('a delivery that is paid at the till on its way still gets to its door; what it costs more the rider collects', async () => {
@@ -446,6 +449,20 @@ test('a delivery that is paid at the till on its way still gets to its door; wha
     { importe: 20, tipo: 'takeaway' },
     { importe: 2.5, tipo: 'domicilio' },
   ])
+})
+
+test('of a delivered order that costs less by now the customer has paid the rider more than is booked', async () => {
+  await openTill()
+  const lines = [dish('Paella', 20), dish('Vino', 9)]
+  const { comanda: order } = await save({ tipo: 'Domicilio', items: lines })
+  for (const what of ['aceptar', 'recoger', 'entregar'] as const) await ride(what, order)
+  const change = async (...items: Partial<OrderLine>[]) =>
+    (await save({ id: order.id, tipo: 'Domicilio', items })).comanda
+  const less = { estado: 'entregado', total: 20, datos_cliente: { cobrado_en_puerta: 29 } }
+  expect(await change(lines[0])).toMatchObject(less)
+  // said again with another note for the rider, it is no less
+  expect(await change(lines[0])).toMatchObject(less)
+  expect((await pay(order, 20)).datos_cliente).not.toHaveProperty('cobrado_en_puerta')
 })
 
 test('a delivery goes to another rider when its own one leaves, or when the till says so', async () => {
