@@ -13,7 +13,7 @@ startSite()
 let one: Page
 let two: Page
 beforeAll(async () => {
-  const restaurant = await openRestaurant(service)
+  const restaurant = await openRestaurant(service, 7)
   one = await openTill(browser, service, restaurant)
   two = await openTill(browser, service, restaurant, 'Caja 2')
   for (const till of [one, two])
@@ -78,6 +78,19 @@ test('a bill in three parts is taken up by the second till, and what was ordered
     await sql(`select sum(importe)::float as taken from pagos p join mesas m on m.id = mesa_id
       where numero_mesa = '${table}'`),
   ).toEqual([{ taken: 42 }])
+})
+
+test('guests who paid a part hear of it when they have paid more than is left on the bill', async () => {
+  await order({ nombre: 'Paella', precio_unitario: 20 }, { nombre: 'Flan', precio_unitario: 4 })
+  const { panel, press, amount } = await open(one)
+  await press('Dividir')
+  await press('DIVIDIR')
+  await amount('12.00€')
+  await payByCard(one, press)
+  await press('Más opciones: Paella')
+  await one.getByRole('button', { name: 'Borrar Producto' }).tap()
+  await one.getByRole('button', { name: 'Borrar', exact: true }).tap()
+  await panel.getByText('Han pagado 8.00€ de más').waitFor()
 })
 
 test('what is picked stays picked while others change the bill, and what is gone is told', async () => {

@@ -1,5 +1,6 @@
 /** The ways of paying at the table, and the amount that the guest is asked for. */
 import { html, nothing } from 'lit-html'
+import { sumMoney } from '../../../domain/money.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { drivesTerminal } from '../../shared/card-terminals.ts'
 import { formatPrice } from '../../shared/currency.ts'
@@ -54,17 +55,22 @@ function labelOf({ pays }: Pick<Checkout, 'pays'>, bill: TableBill | null) {
   return bill?.pagado ? 'TOTAL PENDIENTE' : 'TOTAL'
 }
 
-const paidSummary = ({ pagado, pendiente }: TableBill) => html`
+/** Something was taken off the bill after it had been paid. */
+const paidTooMuch = ({ total, descuento, pagado_en_partes }: TableBill) =>
+  sumMoney([pagado_en_partes, descuento?.importe ?? 0, -total])
+
+const paidSummary = (bill: TableBill) => html`
   <dl class="flex justify-between text-center">
     ${[
-      ['Total Consumido', pagado + pendiente],
-      ['Ya Pagado', pagado],
-      ['Pendiente', pendiente],
+      ['Total Consumido', bill.pagado + bill.pendiente],
+      ['Ya Pagado', bill.pagado],
+      ['Pendiente', bill.pendiente],
     ].map(
       ([words, amount]) =>
         html`<div><dt class="text-xs opacity-75">${words}</dt><dd class="money text-sm">${formatPrice(amount)}</dd></div>`,
     )}
-  </dl>`
+  </dl>
+  ${paidTooMuch(bill) > 0 ? html`<p class="rounded-field bg-warning/20 px-3 py-2 text-sm">Han pagado ${formatPrice(paidTooMuch(bill))} de más</p>` : nothing}`
 
 // ---------------------------------------------------------------- buttons
 
