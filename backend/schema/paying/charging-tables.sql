@@ -130,7 +130,9 @@ create function private.charge_table(
   p_mesa_id uuid, p_sesion_id uuid, p_comandas uuid[], p_importe numeric, p_metodo_pago text,
   p_idempotency_key text, p_terminal text, p_device text, p_descuento_pct numeric, p_propina numeric,
   p_socio_id uuid default null
-) returns public.pagos language plpgsql set search_path = '' as $$
+) returns public.pagos language plpgsql set search_path = ''
+  -- whatever table it is, it is found in the same way: the plans are kept
+  set plan_cache_mode = force_generic_plan as $$
 declare
   at_table public.mesas;
   payment public.pagos;
