@@ -130,10 +130,10 @@ export function meant({ portions }: Witness, seen: Seen, canBe: (portion: Portio
       one.bill === seen.bill,
       !!one.isFree === seen.isFree,
       !!one.paper === seen.isOnPaper,
-      isOfMenu(one, seen.menu) === !!seen.menu,
     ].filter(Boolean).length
   return portions
     .filter(one => one.dish === seen.dish && one.at !== 'unsent' && (one.order ?? seen.order) === seen.order)
+    .filter(one => isOfMenu(one, seen.menu) === !!seen.menu)
     .filter(canBe)
     .sort((one, other) => isLike(other) - isLike(one))
     .slice(0, seen.units)
