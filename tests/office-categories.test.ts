@@ -145,7 +145,14 @@ test('options change while a waiter is choosing them; two who change one group b
   await page.getByLabel('Precio de la opción 1').fill('1,5o')
   await press(page, 'Guardar')
   await page.getByText('Escribe el precio con cifras').waitFor()
-  await page.getByLabel('Precio de la opción 1').fill('2,50')
+  // a busy device hears both before it draws again
+  await page.evaluate(() => {
+    for (const [what, typed] of Object.entries({ Precio: '2,50', Nombre: 'Queso' })) {
+      const field = document.querySelector(`[aria-label="${what} de la opción 1"]`) as HTMLInputElement
+      field.value = typed
+      field.dispatchEvent(new Event('input', { bubbles: true }))
+    }
+  })
   await press(page, 'Guardar')
   await formGone(page)
   await press(other, 'Quitar la opción 2')

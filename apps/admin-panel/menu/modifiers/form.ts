@@ -82,7 +82,9 @@ function save(form: GroupForm, group?: ModifierGroup) {
 
 function optionList(form: GroupForm) {
   const { opciones } = form.values
-  const set = (next: typeof opciones) => change(form, 'opciones', next)
+  /** What stands there by now: a slow device hears several keys before it draws again. */
+  const set = (next: (typed: typeof opciones) => typeof opciones) =>
+    change(form, 'opciones', next(form.values.opciones))
   const { id, wrong } = tie(form, 'opciones', {
     label: 'Opciones',
     check: () =>
@@ -91,19 +93,19 @@ function optionList(form: GroupForm) {
   const write =
     (place: number, field: 'nombre' | 'precio') =>
     ({ target }: Event) =>
-      set(opciones.with(place, { ...opciones[place], [field]: (target as HTMLInputElement).value }))
+      set(typed => typed.with(place, { ...typed[place], [field]: (target as HTMLInputElement).value }))
   const typeLast = ({ target }: Event) => {
     const list = (target as Element).closest('fieldset')
     requestAnimationFrame(() => list?.querySelector<HTMLElement>('li:last-child input')?.focus())
   }
   const add = (event: Event) => {
-    set([...opciones, { nombre: '', precio: '' }])
+    set(typed => [...typed, { nombre: '', precio: '' }])
     typeLast(event)
   }
   /** Options are typed one after the other. */
   const goOn = (event: KeyboardEvent) => {
     const isDone = event.key === 'Enter' && !event.isComposing && (event.target as Element).matches('input')
-    if (isDone) (opciones.at(-1)?.nombre.trim() ? add : typeLast)(event)
+    if (isDone) (form.values.opciones.at(-1)?.nombre.trim() ? add : typeLast)(event)
   }
   return html`<fieldset class="grid gap-2" aria-describedby=${wrong ? `${id}-note` : nothing}>
     <legend class="mb-1.5 text-sm font-medium">Opciones</legend>
@@ -132,7 +134,7 @@ function optionList(form: GroupForm) {
             />
             ${currency().symbol}
           </label>
-          ${iconButton('delete', `Quitar la opción ${place + 1}`, () => set(opciones.toSpliced(place, 1)), '-mx-1')}
+          ${iconButton('delete', `Quitar la opción ${place + 1}`, () => set(typed => typed.toSpliced(place, 1)), '-mx-1')}
         </li>`,
       )}
     </ul>
