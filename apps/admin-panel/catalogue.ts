@@ -21,21 +21,16 @@ export const categories = newList<Category>({
 
 /** By name, as they are offered for a choice; their own tab shows them in the order in which they were dragged. */
 export const products = newList<Product>({
-  async read() {
-    const answer = await backendClient.from('productos').select().eq('local_id', page.adminLocalId)
-    answer.data?.sort((one, other) => alphabetical.compare(one.nombre, other.nombre))
-    return answer
-  },
+  read: () => backendClient.from('productos').select().eq('local_id', page.adminLocalId).byName(),
   words: ({ nombre, descripcion }) => [nombre, descripcion],
   orders: { '': (one, other) => (one.orden ?? atTheEnd) - (other.orden ?? atTheEnd) },
   perPage: 36,
 })
 
-const alphabetical = new Intl.Collator('es', { numeric: true })
 const atTheEnd = 9999
 
 export const modifierGroups = newList<ModifierGroup>({
-  read: () => backendClient.from('modificadores').select().eq('local_id', page.adminLocalId).order('nombre'),
+  read: () => backendClient.from('modificadores').select().eq('local_id', page.adminLocalId).byName(),
 })
 
 export const stations = newList<Station>({

@@ -83,7 +83,7 @@ async function readProducts() {
     .select(`${productColumns}, ${ownTranslations()}`)
     .eq('local_id', page.restaurant?.id as string)
     .eq('activo', true)
-    .order('nombre')
+    .byName()
   if (!data) return error
   const offered = new Map(translated(data).map(product => [product.id, product]))
   // what has sold out meanwhile says so where it stands

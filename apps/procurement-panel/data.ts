@@ -8,13 +8,13 @@ export type Ingredient = Rows['ingredientes']
 export const page = { restaurantId: '', restaurantName: 'Zantivo' }
 
 export const suppliers = newList({
-  read: () => backendClient.from('proveedores').select().eq('local_id', page.restaurantId).order('nombre'),
+  read: () => backendClient.from('proveedores').select().eq('local_id', page.restaurantId).byName(),
 })
 
 const supplierOf = ({ proveedor_id }: Ingredient) => suppliers.rows?.find(({ id }) => id === proveedor_id)
 
 export const ingredients = newList({
-  read: () => backendClient.from('ingredientes').select().eq('local_id', page.restaurantId).order('nombre'),
+  read: () => backendClient.from('ingredientes').select().eq('local_id', page.restaurantId).byName(),
   words: row => [
     row.nombre,
     row.categoria,

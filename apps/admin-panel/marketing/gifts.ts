@@ -78,7 +78,7 @@ async function giveMenu(member: Member) {
     .from('menus')
     .select('id, nombre, precio_base, activo')
     .eq('local_id', page.adminLocalId)
-    .order('nombre')
+    .byName()
   if (error) return showToast(`Error al regalar menu: ${error.message}`, 'error')
   const menus = data.filter(({ activo }) => activo !== false)
   const form = newForm('gift', { menu: '' })

@@ -15,7 +15,7 @@ import { authorizeButton, sendEposTestPrint, type Tried, trialButton, trialOutco
 type Terminal = Rows['terminales']
 
 export const terminals = newList<Terminal>({
-  read: () => backendClient.from('terminales').select().eq('local_id', page.adminLocalId).order('nombre'),
+  read: () => backendClient.from('terminales').select().eq('local_id', page.adminLocalId).byName(),
 })
 
 const formOf = ({ id, impresora_ip, impresora_epos, doble_copia, abrir_cajon }: Terminal) =>

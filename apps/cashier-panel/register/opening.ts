@@ -65,7 +65,7 @@ async function readTerminals({ values }: Form<Entries>) {
     .select('nombre')
     .eq('local_id', restaurant.id)
     .eq('activo', true)
-    .order('nombre')
+    .byName()
   // a second "Caja 1" would count the money of the first
   if (error) return void (isOpen && setTimeout(() => form && readTerminals(form), 2000))
   terminals = data.length ? data.map(({ nombre }) => nombre) : [device.terminal ?? 'Caja 1']

@@ -14,7 +14,7 @@ let lines = new Map<string, Rows['receta_ingredientes'][]>()
 /** Without an answer nothing is said of them. */
 export async function loadComponents() {
   const [made, used] = await Promise.all([
-    backendClient.from('recetas_componente').select().eq('local_id', page.restaurantId).order('nombre'),
+    backendClient.from('recetas_componente').select().eq('local_id', page.restaurantId).byName(),
     backendClient.from('receta_ingredientes').select().eq('local_id', page.restaurantId),
   ])
   components = made.data ?? []

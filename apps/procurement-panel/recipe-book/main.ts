@@ -20,7 +20,7 @@ interface Line {
 }
 
 const recipes = newList({
-  read: () => backendClient.from('recetas').select().eq('local_id', page.restaurantId).order('nombre'),
+  read: () => backendClient.from('recetas').select().eq('local_id', page.restaurantId).byName(),
   words: ({ nombre, categoria }) => [nombre, categoria],
 })
 

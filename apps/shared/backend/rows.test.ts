@@ -59,6 +59,13 @@ test('rows are added, read, counted and removed', async () => {
   expect((await salones().delete({ count: 'exact' }).not('orden', 'in', [0])).count).toBe(2)
 })
 
+test('names stand in the order in which people look for them', async () => {
+  const names = ['9. Sopa', '10. Arroz', 'Ácido', 'agua', 'Nuez', 'Ñoquis', 'Zumo']
+  await backendClient.from('salones').insert(names.toReversed().map(nombre => ({ local_id, nombre })))
+  const read = await backendClient.from('salones').select('nombre').eq('local_id', local_id).byName()
+  expect(read.data?.map(({ nombre }) => nombre)).toEqual(names)
+})
+
 test('changes of several devices to one row all arrive', async () => {
   const { data: room } = await backendClient
     .from('salones')

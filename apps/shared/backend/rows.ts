@@ -65,6 +65,7 @@ class RowRequest<Row, Data, Embedded = unknown> implements PromiseLike<Answer<Da
   readonly #search = new URLSearchParams()
   readonly #prefer: string[]
   readonly #order: string[] = []
+  #nameColumn = ''
   #countOnly = false
   #expects: 'all' | 'one' | 'one or none' = 'all'
   #answer: Promise<Answer<Data>> | undefined
@@ -143,6 +144,14 @@ class RowRequest<Row, Data, Embedded = unknown> implements PromiseLike<Answer<Da
     this.#order.push(`${column}.${ascending ? 'asc' : 'desc'}${nulls}`)
     return this
   }
+  /**
+   * All of them by name, as people look for it: «Ácido» before «Bacon», «9. Sopa» before «10. Arroz». The database knows only the
+   * codes of letters.
+   */
+  byName(column: keyof Row & string = 'nombre' as never): this {
+    this.#nameColumn = column
+    return this.order(column as Path<Row>)
+  }
   limit(rows: number): this {
     this.#search.set('limit', String(rows))
     return this
@@ -192,6 +201,7 @@ class RowRequest<Row, Data, Embedded = unknown> implements PromiseLike<Answer<Da
       json: body,
     })
     if (error) return { data: null, error, count: null }
+    if (this.#nameColumn) sortByName(data as Record<string, string | null>[], this.#nameColumn)
     const total = headers.get('Content-Range')?.split('/')[1]
     const count = total && total !== '*' ? Number(total) : null
     if (this.#expects !== 'one or none') return { data: data as Data, error: null, count }
@@ -200,6 +210,10 @@ class RowRequest<Row, Data, Embedded = unknown> implements PromiseLike<Answer<Da
     return { data: (rows[0] ?? null) as Data, error: null, count }
   }
 }
+
+const spanish = new Intl.Collator('es', { numeric: true })
+const sortByName = (rows: Record<string, string | null>[], column: string) =>
+  rows.sort((one, other) => spanish.compare(one[column] ?? '', other[column] ?? ''))
 
 type One<Data> = Data extends (infer Row)[] ? Row : Data
 

@@ -51,7 +51,7 @@ export const card = {
         solo_menus, precio_tipo, precio_por_kg, unidad_peso`,
         )
         .eq('local_id', here())
-        .order('nombre'),
+        .byName(),
       products => {
         restaurant.products = products
       },
@@ -69,7 +69,7 @@ export const card = {
         .from('kds_stations')
         .select('id, nombre, color, icono, categorias_asignadas, impresora_ip, impresora_epos')
         .eq('local_id', here())
-        .order('nombre'),
+        .byName(),
       stations => {
         restaurant.stations = stations
       },

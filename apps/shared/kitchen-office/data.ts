@@ -16,7 +16,7 @@ import { oneAtATime } from '../one-at-a-time.ts'
 import { type Component, type Dish, office } from './state.ts'
 
 export const readIngredients = () =>
-  backendClient.from('ingredientes').select().eq('local_id', office.restaurantId).order('nombre')
+  backendClient.from('ingredientes').select().eq('local_id', office.restaurantId).byName()
 
 /** To be called after every change of what is read here. What cannot be read stays as it was. */
 export const loadRecipes = oneAtATime(async () => {
@@ -29,9 +29,9 @@ export const loadRecipes = oneAtATime(async () => {
         'id, nombre, precio_base, precio_tipo, precio_por_kg, unidad_peso, coste_estimado, categoria_id, imagen_url, receta_raciones, receta_tiempo_prep, receta_pasos, receta_notas',
       )
       .eq('local_id', restaurantId)
-      .order('nombre'),
+      .byName(),
     readIngredients(),
-    backendClient.from('recetas_componente').select().eq('local_id', restaurantId).order('nombre'),
+    backendClient.from('recetas_componente').select().eq('local_id', restaurantId).byName(),
     backendClient
       .from('escandallos')
       .select('id, producto_id, ingrediente_id, receta_id, cantidad_necesaria')
@@ -41,7 +41,7 @@ export const loadRecipes = oneAtATime(async () => {
       .from('productos_catalogo')
       .select('id, nombre_display, unidad_base, precio_ultimo')
       .eq('local_id', restaurantId)
-      .order('nombre_display'),
+      .byName('nombre_display'),
   ])
   office.dishes = dishes.data ?? office.dishes
   office.ingredients = ingredients.data ?? office.ingredients

@@ -11,7 +11,7 @@ create function public.get_public_products(p_local_id uuid) returns table (
   where p.local_id = p_local_id and p.activo and not p.solo_menus and p.precio_tipo = 'fijo'
     -- the club's prizes need no price
     and (p.precio_base > 0 or p.es_premio)
-  order by p.orden nulls last, p.nombre, p.id
+  order by p.orden nulls last, private.folded(p.nombre), p.id
 $$;
 comment on function public.get_public_products is
   'What is sold on the restaurant''s web page, and the prizes that the club''s members can have there.';

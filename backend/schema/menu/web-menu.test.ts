@@ -22,7 +22,7 @@ test('only what has one price of its own is for sale, and no category is empty',
       `insert into productos (local_id, categoria_id, nombre, precio_base, activo, solo_menus, precio_tipo, es_premio, puntos_coste)
        select $1::text::uuid, c.id, p.nombre, precio, activo, solo_menus, tipo, premio, case when premio then 100 end
        from (values
-         ('Flan', 'Platos', 4, true, false, 'fijo', false),
+         ('Éclair', 'Platos', 4, true, false, 'fijo', false),
          ('Rioja', 'Tintos', 12, true, false, 'fijo', false),
          ('Cava', 'Vinos', 15, true, false, 'fijo', false),
          ('Camiseta', 'Vacía', 0, true, false, 'fijo', true),
@@ -41,7 +41,7 @@ test('only what has one price of its own is for sale, and no category is empty',
         await query<{ nombre: string }>(`select nombre from get_public_${what}($1::text::uuid)`, [restaurant])
       ).map(({ nombre }) => nombre),
     )
-  expect(await names('products')).toEqual(['Camiseta', 'Cava', 'Flan', 'Rioja'])
+  expect(await names('products')).toEqual(['Camiseta', 'Cava', 'Éclair', 'Rioja'])
   expect(await names('categories')).toEqual(['Vinos', 'Tintos', 'Platos'])
 
   await sql('update locales set eliminado_el = now() where id = $1::text::uuid', restaurant)

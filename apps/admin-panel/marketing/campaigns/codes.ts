@@ -28,7 +28,7 @@ export async function loadPrizes() {
     .select('id, nombre, precio_base')
     .eq('local_id', page.adminLocalId)
     .is('es_premio', true)
-    .order('nombre')
+    .byName()
   if (data) prizes = data
   if (error) showToast(`No se han podido leer los premios: ${error.message}`, 'error', 6000)
   redraw()

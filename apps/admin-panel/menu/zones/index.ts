@@ -15,7 +15,7 @@ import { openZone } from './form.ts'
 type Zone = Rows['zonas_precio']
 
 const zones = newList<Zone>({
-  read: () => backendClient.from('zonas_precio').select().eq('local_id', page.adminLocalId).order('nombre'),
+  read: () => backendClient.from('zonas_precio').select().eq('local_id', page.adminLocalId).byName(),
 })
 
 export const initZonas = zones.load

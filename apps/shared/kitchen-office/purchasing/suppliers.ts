@@ -26,7 +26,7 @@ export const loadProveedores = oneAtATime(async () => {
     .from('proveedores')
     .select()
     .eq('local_id', office.restaurantId)
-    .order('nombre')
+    .byName()
   if (error) return tell(error)
   buying.suppliers = data
   redraw()
