@@ -271,6 +271,23 @@ test('an order from the web keeps the fee of its postcode when it is saved again
   expect(await ordersFor('Rita')).toMatchObject([{ total: 31, datos_cliente: { coste_envio: 3 } }])
 })
 
+test('a delivery of which a dish has run out goes as it is, though a new one would be too small', async () => {
+  const [{ id }] = await sql<{ id: string }>(
+    `insert into comandas (local_id, tipo, estado, items, datos_cliente)
+     select $1::text::uuid, 'Domicilio', 'en_cocina', '[{"nombre": "Dorada", "cantidad": 2, "precio_unitario": 14}]',
+       jsonb_build_object('nombre', 'Sole', 'telefono', '600000315', 'direccion', 'Calle Mar 4', 'zona_reparto', id, 'coste_envio', 2.5)
+     from zonas_reparto returning id`,
+    restaurant,
+  )
+  await change(id)
+  await press('Menos Dorada')
+  await press('GUARDAR PEDIDO')
+  await page.getByText('por debajo del mínimo de 20.00€').waitFor()
+  await press('Guardar')
+  await isClosed()
+  expect(await ordersFor('Sole')).toMatchObject([{ total: 16.5 }])
+})
+
 test('a paid order is changed: what it costs more is collected, and what a colleague changed is not overwritten', async () => {
   const id = await sellTo('Petra', '633 444 555')
   await change(id)

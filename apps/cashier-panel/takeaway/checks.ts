@@ -29,11 +29,17 @@ function isOver({ order, form }: Entry) {
   return !order && wanted !== null && wanted < `${date}T${time}`
 }
 
+/** In words, when the order is smaller than its zone allows. */
+export function belowMinimum(entry: Entry) {
+  const { zone, products } = figuresOf(entry)
+  const missing = shortOfMinimum(zone, products)
+  if (zone && missing)
+    return `Pedido por debajo del mínimo de ${formatPrice(zone.pedido_minimo)} para zona "${zone.nombre}". Faltan ${formatPrice(missing)} en productos.`
+}
+
 /** The first thing that is missing, and the field where it belongs. */
 export function faultOf(entry: Entry): { words: string; field?: keyof Typed } | undefined {
   const lines = linesOf(entry)
-  const { zone, products } = figuresOf(entry)
-  const missing = shortOfMinimum(zone, products)
   for (const [field, words] of Object.entries(requiredOf(entry)) as [keyof Typed, string][])
     if (!entry.form.values[field].trim()) return { field, words }
   if (isTooFar(entry))
@@ -55,8 +61,7 @@ export function faultOf(entry: Entry): { words: string; field?: keyof Typed } | 
       field: 'paga_con',
       words: `Con ${formatPrice(amountIn(entry.form.values.paga_con))} no llega: faltan ${formatPrice(-change)}. Pregunta al cliente con cuánto paga.`,
     }
-  if (zone && missing)
-    return {
-      words: `Pedido por debajo del mínimo de ${formatPrice(zone.pedido_minimo)} para zona "${zone.nombre}". Faltan ${formatPrice(missing)} en productos.`,
-    }
+  // of one that was taken a dish may have run out
+  const tooSmall = entry.order ? undefined : belowMinimum(entry)
+  if (tooSmall) return { words: tooSmall }
 }

@@ -11,7 +11,7 @@ import { mostrarNotificacion } from '../notice.ts'
 import { showRunning } from '../payment/index.ts'
 import { giveUpBagPaper, reserveBagPaper } from '../printing/takeaway-tickets.ts'
 import { isRegisterOpen } from '../register/opening.ts'
-import { faultOf } from './checks.ts'
+import { belowMinimum, faultOf } from './checks.ts'
 import { saveCustomer } from './customers.ts'
 import { type Entry, entries, labelOf, linesOf } from './entry.ts'
 import { orderOf } from './order.ts'
@@ -35,8 +35,13 @@ export function isComplete(entry: Entry) {
 const mayGo = (entry: Entry) =>
   !entry.sending && !showRunning(entry.id) && isRegisterOpen() && isComplete(entry)
 
-/** Asks about what the kitchen has run out of since it was picked. What an order had before is cooked, or told, already. */
+/**
+ * Asks about what the kitchen has run out of since it was picked, and about a stored order that has become too small. What an order
+ * had before is cooked, or told, already.
+ */
 async function isWanted(entry: Entry) {
+  const tooSmall = entry.order && belowMinimum(entry)
+  if (tooSmall && !(await agreesTo(`${tooSmall} ¿Llevarlo de todos modos?`, '🛵', 'Guardar'))) return false
   const soldOut = askForSoldOut(
     linesOf(entry).filter(line => (isProduct(line) ? !line._stored : !entry.order)),
   )
