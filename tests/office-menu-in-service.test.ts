@@ -147,10 +147,10 @@ test('a dish keeps the options that were wished, though the office has changed t
   expect(notas).toBe('Al punto · sin sal')
 })
 
-test('whoever has a dish in the cart that has run out is asked before the kitchen gets it', async () => {
+test('whoever has a dish in the cart that has run out, or is deleted, is asked before the kitchen gets it', async () => {
   const restaurant = await openRestaurant(service)
   await sql(
-    `insert into productos (local_id, nombre, precio_base) values ($1::text::uuid, 'Bacalao', 18)`,
+    `insert into productos (local_id, nombre, precio_base) values ($1::text::uuid, 'Bacalao', 18), ($1::text::uuid, 'Bacaladilla', 9)`,
     restaurant,
   )
   const waiter = await openWaiterPage(browser, service, restaurant)
@@ -159,13 +159,15 @@ test('whoever has a dish in the cart that has run out is asked before the kitche
   await press(waiter, 'Buscar producto')
   await waiter.getByPlaceholder('Buscar producto').fill('bacal')
   await press(waiter, 'Añadir Bacalao')
+  await press(waiter, 'Añadir Bacaladilla')
   await waiter.getByRole('button', { name: 'Volver' }).last().click()
   await press(waiter, /Pulsa para revisar/)
   await sql(
     `update productos set activo = false where nombre = 'Bacalao' and local_id = $1::text::uuid`,
     restaurant,
   )
-  await waiter.getByText('AGOTADO').waitFor()
+  await sql(`delete from productos where nombre = 'Bacaladilla' and local_id = $1::text::uuid`, restaurant)
+  await waiter.getByText('AGOTADO').nth(1).waitFor()
   const asked = new Promise<string>(resolve =>
     waiter.once('dialog', async dialog => {
       await dialog.dismiss()
@@ -173,7 +175,7 @@ test('whoever has a dish in the cart that has run out is asked before the kitche
     }),
   )
   await press(waiter, 'ENVIAR COMANDA')
-  expect(await asked).toContain('Agotado en cocina: Bacalao')
+  expect(await asked).toContain('Agotado en cocina: Bacalao, Bacaladilla')
   await press(waiter, 'Quitar Bacalao')
   expect(await sql(`select from comandas where items::text like '%Bacalao%'`)).toEqual([])
 })

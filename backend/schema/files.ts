@@ -40,6 +40,7 @@ export const schemaFiles = [
   'changes/032_countries.sql',
   'changes/033_references.sql',
   'changes/034_room.sql',
+  'changes/035_deleted_dishes.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',

@@ -40,7 +40,7 @@ export const askForNewGuests = (table: Table, now?: Table) =>
     ? `Los clientes están ahora en la mesa ${tableLabel(now)}.\n\n¿Enviar el pedido allí?`
     : `⚠️ Los clientes para los que era este pedido ya no están en la mesa ${tableLabel(table)}.\n\n¿Enviarlo a esta mesa igualmente?`
 
-/** Asks about what the kitchen ran out of while it waited in the cart; nothing when it has everything. */
+/** Asks about what the kitchen ran out of while it waited in the cart, or the card has no more; nothing when all is there. */
 export function askForSoldOut(lines: CartLine[]) {
   const names = [...new Set(lines.flatMap(soldOutIn))]
   return names.length ? `⚠️ Agotado en cocina: ${names.join(', ')}.\n\n¿Enviar el pedido igualmente?` : null
@@ -52,7 +52,9 @@ export const soldOutIn = (line: CartLine) => {
     : isProduct(line)
       ? [line.product]
       : []
-  return dishes.filter(({ id }) => productWith(id)?.activo === false).map(({ nombre }) => nombre)
+  const isGone = (id: string | null | undefined) =>
+    !!id && restaurant.products.length > 0 && !productWith(id)?.activo
+  return dishes.filter(({ id }) => isGone(id)).map(({ nombre }) => nombre)
 }
 
 // ---------------------------------------------------------------- storing

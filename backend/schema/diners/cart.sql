@@ -122,9 +122,9 @@ begin
     raise 'De un premio o descuento solo hay uno.';
   elsif (p_cantidad between 1 and 99) is not true then
     raise 'Tantas unidades, mejor pídelas al camarero.';
-  elsif p_cantidad > line.cantidad and (exists (
+  elsif p_cantidad > line.cantidad and (line.item_data ->> 'producto_id' is not null and not exists (
     select from public.productos p where p.id = (line.item_data ->> 'producto_id')::uuid
-      and (not p.activo or p.precio_base <> (line.item_data -> 'precio_base')::numeric))
+      and p.activo and (p.precio_base <> (line.item_data -> 'precio_base')::numeric) is not true)
     or line.item_data -> 'isMenuHeader' = 'true' and not exists (
     select from public.menus m where m.id = (line.item_data ->> 'menu_id')::uuid and m.activo and not m.solo_camarero
       and (line.lineas -> 0 -> 'precio_menu')::numeric

@@ -31,7 +31,7 @@ end $$;
 
 /**
  * Makes one order of the table's cart, or of one diner's lines in it. Whoever sends the same a second time finds nothing more
- * to send ("CARRITO_VACIO"). What the kitchen has run out of holds the order back until its diner has chosen something else
+ * to send ("CARRITO_VACIO"). What the kitchen has run out of, or the card has no more, holds the order back until its diner has chosen something else
  * ("AGOTADO: " and the names); when that phone is asleep, the others do not wait for it.
  */
 create function private.send_cart(table_id uuid, seating uuid, only_of uuid default null) returns text
@@ -52,8 +52,9 @@ begin
   end if;
   for wanted in
     select c.id, c.lineas, d as diner, private.is_awake(d) as awake, array(
-      select distinct p.nombre from jsonb_array_elements(c.lineas) line
-        join public.productos p on p.id = (line ->> 'producto_id')::uuid where not p.activo) as missing
+      select distinct coalesce(p.nombre, line ->> 'nombre') from jsonb_array_elements(c.lineas) line
+        left join public.productos p on p.id = (line ->> 'producto_id')::uuid
+      where line ->> 'producto_id' is not null and p.activo is not true) as missing
     from public.carrito_compartido c join public.comensales d on d.id = c.comensal_id
     where c.sesion_id = seating and d.id = coalesce(only_of, d.id) and c.lineas <> '[]'
     order by c.created_at, c.id for update of c

@@ -151,6 +151,9 @@ test('a sold-out dish holds the order back, unless the phone of its diner sleeps
   expect(await sendAll()).toBe('OK')
   expect(await ordered()).toEqual(['Ana: Arroz en_cocina'])
   expect(await sendOwn('Luis', luis)).toBe('AGOTADO: Gambas')
+  // as it is with one that the office has deleted meanwhile
+  await sql(`delete from productos where id = '${id}'`)
+  expect(await sendOwn('Luis', luis)).toBe('AGOTADO: Gambas')
 })
 
 test('a phone orders only for itself, and not for the guests who came after it', async () => {

@@ -1,0 +1,1 @@
+-- Only functions are new: a dish that was deleted holds a guest's order back like one that has run out.
