@@ -188,6 +188,14 @@ test('the rider calls the customer, and hears of another address on the way', as
     order,
   )
   await sees(page, 'Ahora se entrega en: Calle Sol 9')
+  await press(page, 'Entendido')
+  // the customer comes for it himself
+  await sql(
+    `update comandas set tipo = 'Para Llevar', datos_cliente = datos_cliente - '{repartidor_nombre,repartidor_id}'::text[]
+     where id = $1::text::uuid`,
+    order,
+  )
+  await sees(page, 'Ya no entregas tú el pedido de Marta.')
   await page.context().close()
 })
 

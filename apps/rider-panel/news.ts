@@ -11,7 +11,11 @@ import { page } from './state.ts'
 import { myName, refusedSteps, unsentSteps } from './steps.ts'
 
 export function tellNews(before: Order | undefined, now: Order | undefined) {
-  if (before && now && riderOf(before) === myName()) tellChanged(before, now)
+  if (before && riderOf(before) === myName()) {
+    // it is picked up after all, or goes to another rider, and then this one sees it no more
+    if (!now || riderOf(now) !== myName()) return tellTakenAway(before)
+    tellChanged(before, now)
+  }
   if (page.askedFor || now?.tipo !== 'Domicilio' || before?.estado === now.estado) return
   if (!before || !isUnderWay(before))
     return isUnderWay(now) && stageOf(now) === 'pending' ? tellNew(now) : undefined
@@ -55,6 +59,16 @@ function tellChanged(before: Order, now: Order) {
 
 /** He has just done something with it, and hears what became of that. */
 const hasStepped = ({ id }: Order) => [...unsentSteps(), ...refusedSteps()].some(step => step.order === id)
+
+function tellTakenAway(order: Order) {
+  const stage = stageOf(order)
+  if (hasStepped(order) || !['accepted', 'collected'].includes(stage)) return
+  const [code, name] = [shortCode(order), customerOf(order)]
+  const words = `Ya no entregas tú el pedido de ${name}.${stage === 'collected' ? ' Si lo llevas contigo, llama al restaurante.' : ''}`
+  call([200, 100, 200, 100, 200])
+  notify(`Pedido ${code} retirado`, words, `taken-${order.id}`)
+  tell('Pedido retirado', code, words)
+}
 
 /** He may be on his way with it. */
 function tellCancelled(order: Order) {
