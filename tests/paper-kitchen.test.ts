@@ -70,6 +70,9 @@ function doAsTold(tickets: string[]) {
 
 const inKitchen = async () => doAsTold((await ticketsOf(service)).map(({ text }) => text).reverse())
 
+const forTable = async (table: string) =>
+  (await inKitchen()).flatMap(task => (task.startsWith(`${table}: `) ? task.slice(3) : []))
+
 // ---------------------------------------------------------------- the waiter
 
 const press = (name: string | RegExp) =>
@@ -119,25 +122,27 @@ test('each dish is cooked once, for the table where its guests sit', async () =>
 })
 
 test('while no till is open the waiter hears that the kitchen knows nothing, and can print himself', async () => {
+  await sendOrder(service, '4', [dish('Solomillo')])
+  await expect.poll(() => forTable('4')).toEqual(['Solomillo'])
   await till.close()
-  await send('2', 'Flan')
-  await waiter.getByText('Mesa 2: cocina aún no tiene el ticket. Avísales.').waitFor({ timeout: 30_000 })
-  expect(await inKitchen()).toEqual(['2: Solomillo', '2: Solomillo'])
-  await press(/^2 ocupada/)
+  await send('4', 'Flan')
+  await waiter.getByText('Mesa 4: cocina aún no tiene el ticket. Avísales.').waitFor({ timeout: 30_000 })
+  expect(await forTable('4')).toEqual(['Solomillo'])
+  await press(/^4 ocupada/)
   await press('Reenviar comanda a cocina')
   await waiter.getByText('✅ Comanda reenviada a cocina').waitFor()
-  expect(await inKitchen()).toEqual(['2: Flan', '2: Solomillo', '2: Solomillo'])
+  expect(await forTable('4')).toEqual(['Flan', 'Solomillo'])
   await press('Volver')
 
   // a till that comes back prints what it finds, and nothing a second time
-  await send('2', 'Croquetas')
+  await send('4', 'Croquetas')
   const old = await sendOrder(service, '3', [dish('Callos')])
   await sql(
     `update comandas set sin_papel_desde = now() - interval '40 minutes' where id = $1::text::uuid`,
     old,
   )
   till = await openTill(browser, service, restaurant)
-  await expect.poll(inKitchen).toEqual(['2: Croquetas', '2: Flan', '2: Solomillo', '2: Solomillo'])
+  await expect.poll(() => forTable('4')).toEqual(['Croquetas', 'Flan', 'Solomillo'])
   // what has waited for longer a person decides
   await till.getByText('Mesa 3 · Comanda sin imprimir').waitFor()
   await till.getByText('Preparar: 1x Callos').waitFor()
@@ -145,8 +150,9 @@ test('while no till is open the waiter hears that the kitchen knows nothing, and
   await till.getByRole('button', { name: 'Marcar', exact: true }).tap()
   await till.getByText('IMPRESIÓN FALLIDA').waitFor({ state: 'hidden' })
 
-  await press(/^2 ocupada/)
+  await press(/^4 ocupada/)
   await press('Liberar mesa')
   await press('Liberar')
-  await expect.poll(inKitchen).toEqual([])
+  await expect.poll(() => forTable('4')).toEqual([])
+  expect(await forTable('3')).toEqual([])
 }, 90_000)

@@ -2,7 +2,7 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { sizes } from './support/browser.ts'
 import { tableOf } from './support/diner.ts'
-import { openKitchen } from './support/kitchen.ts'
+import { dish, openKitchen, sendOrder } from './support/kitchen.ts'
 import { service, sql, startService } from './support/site.ts'
 import { hasWebKit, openWebKit } from './support/webkit.ts'
 
@@ -34,25 +34,30 @@ describe.runIf(hasWebKit)('on iPhones and iPads', () => {
        select $1::text::uuid, id, unnest(array['Croquetas', 'Solomillo']), 12 from menu`,
       restaurant,
     )
-    ;[kitchen, waiter] = await Promise.all([enter('tablet', '1357'), enter('handset', '2468')])
+    ;[kitchen, waiter] = await Promise.all([
+      enter('tablet', '1357', 'Fríos'),
+      enter('handset', '2468', 'Comedor'),
+    ])
   })
 
-  async function enter(size: keyof typeof sizes, pin: string) {
+  async function enter(size: keyof typeof sizes, pin: string, shows: string) {
     const device = await take(size)
     await device.open(`${service.url}/admin-panel/login?local=${restaurant}`)
     await device.press('Acceso de empleados')
     for (const digit of pin) await device.press(digit)
+    await device.see(shows)
     return device
   }
 
   test('a touch lets the kitchen ring for the order that a waiter sends, and a small message says so', async () => {
+    await sql('update comandas set kds_archivada = true')
+    await kitchen.open(`${service.url}/kitchen-panel/`)
     await kitchen.press('Toca para que suene')
     await kitchen.see('Todo al día')
     await kitchen.run(`const { start } = OscillatorNode.prototype
       window.tones = 0
       OscillatorNode.prototype.start = function (when) { tones += this.context.state === 'running'; start.call(this, when) }`)
 
-    await waiter.see('Comedor')
     await waiter.press('1')
     await waiter.press('ABRIR MESA')
     await waiter.press('Añadir Croquetas')
@@ -67,19 +72,21 @@ describe.runIf(hasWebKit)('on iPhones and iPads', () => {
   })
 
   test('a screen that is switched on again shows its dishes, and a finger brings them to the pass', async () => {
+    await sendOrder(service, '3', [dish('Tortilla')])
     await kitchen.open(`${service.url}/kitchen-panel/`)
-    await kitchen.press('CROQUETAS')
+    await kitchen.press('TORTILLA')
     await kitchen.see('EN PASE')
   })
 
   test('the table pays', async () => {
-    await waiter.press('1')
+    await sendOrder(service, '4', [dish('Gazpacho', { precio_unitario: 14 })])
+    await waiter.press('14.00€')
     await waiter.press('Pulsa para revisar pedido')
     await waiter.press('COBRAR MESA')
-    await waiter.see('12.00€')
+    await waiter.see('14.00€')
     await waiter.press('Efectivo')
     await waiter.see('Comedor')
-    await expect.poll(() => sql('select importe::float from pagos')).toEqual([{ importe: 12 }])
+    await expect.poll(() => sql('select importe::float from pagos')).toEqual([{ importe: 14 }])
   })
 
   test('a guest orders', async () => {
