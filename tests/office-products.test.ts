@@ -232,3 +232,15 @@ test('two people in one product both keep their changes, 0 stays 0, and a produc
   await save(other)
   expect(await productsOf(id)).toMatchObject([{ nombre: 'Natillas', activo: true }])
 })
+
+test('products that go well with one are ticked faster than a busy device draws', async () => {
+  const { id, page } = await openMenu('Flan', 'Oporto', 'Pacharán')
+  await press(page, 'Editar: Flan')
+  await page
+    .getByRole('group', { name: 'Productos que combinan bien' })
+    .getByRole('checkbox')
+    .evaluateAll(boxes => boxes.forEach(box => void (box as HTMLInputElement).click()))
+  await save(page)
+  const [flan, ...drinks] = await productsOf(id)
+  expect(flan.productos_relacionados.toSorted()).toEqual(drinks.map(drink => drink.id).toSorted())
+})

@@ -37,18 +37,19 @@ function list(form: Form<typeof blank>, search: string) {
 }
 
 const line = (form: Form<typeof blank>, { id, nombre, precio_base }: Product) => {
-  const chosen = form.values.productos_relacionados
+  // a slow device hears several ticks before it draws again
+  const chosen = () => form.values.productos_relacionados
   return html`<li class="[contain-intrinsic-height:auto_2.75rem] [content-visibility:auto]">
     <label class="flex min-h-11 items-center gap-3 px-3 hover:bg-base-200">
       <input
         class="checkbox checkbox-primary"
         type="checkbox"
-        .checked=${chosen.includes(id)}
+        .checked=${chosen().includes(id)}
         @change=${({ target }: Event) =>
           change(
             form,
             'productos_relacionados',
-            (target as HTMLInputElement).checked ? [...chosen, id] : chosen.filter(one => one !== id),
+            (target as HTMLInputElement).checked ? [...chosen(), id] : chosen().filter(one => one !== id),
           )}
       />
       <span class="min-w-0 flex-1 wrap-anywhere">${nombre}</span>
