@@ -41,6 +41,7 @@ export const schemaFiles = [
   'changes/033_references.sql',
   'changes/034_room.sql',
   'changes/035_deleted_dishes.sql',
+  'changes/036_closing_beside_others.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',

@@ -235,7 +235,9 @@ begin
     raise 'Hay mesas u órdenes pendientes de cobro. Cobra todos los pedidos antes de cerrar la caja.';
   end if;
   sums := private.takings(till);
-  if (sums ->> 'total_ventas')::numeric <> p_ventas or (sums ->> 'efectivo_teorico')::numeric <> p_efectivo then
+  -- other tills go on selling, and there would be no end to it
+  if (sums ->> 'efectivo_teorico')::numeric <> p_efectivo
+    or (sums ->> 'total_ventas')::numeric <> p_ventas and not private.has_colleague(till) then
     raise 'La caja ha cambiado mientras la cerrabas. Revisa el resultado y vuelve a guardar.';
   end if;
   closing.id := p_id;

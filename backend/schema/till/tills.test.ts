@@ -175,10 +175,12 @@ test('each till expects the cash of its own drawer, and all of them the sales of
   const seen = await read(first)
   expect(seen).toMatchObject({ total_ventas: 162, efectivo_teorico: 137 })
   expect(await read(second)).toMatchObject({ total_ventas: 152, efectivo_teorico: 170 })
-  await close(first, seen)
+  // the other one goes on selling meanwhile
+  await sellAt('Caja 2', 3)
+  expect(await close(first, seen)).toMatchObject({ total_ventas: 165, total_efectivo: 137 })
   // its terminal is closed now: the money goes out of the other drawer, or out of the next one of the same terminal
   await takeBack(ofYesterday)
-  expect(await read(second)).toMatchObject({ total_ventas: 145, efectivo_teorico: 163 })
+  expect(await read(second)).toMatchObject({ total_ventas: 148, efectivo_teorico: 166 })
 })
 
 test('a report adds up to its total by kind of sale and by way of paying; gift cards sold and tips stand apart', async () => {

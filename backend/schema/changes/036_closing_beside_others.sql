@@ -1,0 +1,1 @@
+-- Only a function is new: a till is closed while others go on selling.
