@@ -28,13 +28,14 @@ const hasMoney = (delivery: Delivery) =>
 
 function inWords(delivery: Delivery) {
   const { estado, datos_cliente: customer } = delivery
-  const { owed } = balanceOf(delivery)
-  const money = owed ? `, con ${formatPrice(owed)} por traer a caja` : ''
+  const { owed, toReturn } = balanceOf(delivery)
+  const before = customer.cobrado_en_puerta ?? 0
+  const money = owed ? `, con ${formatPrice(owed + toReturn)} por traer a caja` : ''
   const standing =
     estado === 'entregado'
       ? `entregado${money}`
       : estado === 'en_reparto'
         ? `en la calle${money}`
-        : 'sin recoger: lo llevará otro'
+        : `sin recoger: lo llevará otro${before ? `, pero tiene ${formatPrice(before)} del cliente` : ''}`
   return `· ${customer.nombre || 'Sin nombre'}, ${standing}`
 }
