@@ -181,6 +181,26 @@ test('an order for later is for a day and a time of the restaurant', async () =>
   expect([fechaProgramada, horaProgramada]).toEqual([tomorrow, '21:15'])
 })
 
+test('a day that the restaurant has closed meanwhile is refused, and offered no longer', async () => {
+  const page = await openPage('llevar')
+  await press(page, 'Añadir Croquetas de jamón')
+  await press(page, 'Ver carrito')
+  await press(page, 'Continuar')
+  await page.getByLabel('Nombre').fill('Eva Soler')
+  await page.getByLabel('Teléfono').fill('600 111 222')
+  await page.getByLabel('Email').fill('eva@casa.test')
+  await press(page, 'Programar pedido')
+  await press(page, 'Mañana')
+  await changeNow(
+    `dias_cerrados = jsonb_build_array(jsonb_build_object('cerrado_completo', true,
+       'fecha', (now() at time zone zona_horaria)::date + 1))`,
+    `dias_cerrados = '[]'`,
+  )
+  await press(page, 'Pagar con tarjeta')
+  await see(page, 'Ese día no está disponible')
+  await expect.poll(() => page.getByRole('button', { name: 'Mañana' }).count()).toBe(0)
+})
+
 test('a guest whose browser translates the page reads the right total', async () => {
   const page = await openPage('llevar')
   await press(page, 'Añadir Croquetas de jamón')

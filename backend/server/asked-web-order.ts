@@ -52,7 +52,7 @@ const longest = {
   hora: 5,
 }
 
-/** `changed` tells the page that its menu is no longer the restaurant's. */
+/** `changed` tells the page that its menu or its hours are no longer the restaurant's. */
 export const refused = (message: string, code: 'invalid_order' | 'changed' = 'invalid_order') =>
   new RequestError(409, code, message)
 
@@ -185,7 +185,7 @@ function timeOf(rules: WebRules, { tipo, fecha, hora, abre }: AskedOrder): Custo
   }
   const chosen = { fecha: fecha ?? '', hora: hora ?? '' }
   const wrong = wrongTime(rules, service, chosen, lately)
-  if (wrong) throw refused(wrong)
+  if (wrong) throw refused(wrong, 'changed')
   return {
     franja_horaria: 'programada',
     fecha_programada: chosen.fecha,
