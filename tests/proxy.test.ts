@@ -54,7 +54,7 @@ test.skipIf(!programs || (!process.env.CI && !isInstalled()))(
       return one
     }
     const first = await start(ports[0], 0)
-    await start(ports[1], 1)
+    const second = await start(ports[1], 1)
 
     const url = `http://localhost:${await freePort()}`
     const file = join(data, 'Caddyfile')
@@ -86,22 +86,27 @@ test.skipIf(!programs || (!process.env.CI && !isInstalled()))(
       )
       .join(async status => joined.push(status))
     await expect.poll(() => joined).toContain('SUBSCRIBED')
-    const [before, after] = [crypto.randomUUID(), crypto.randomUUID()]
-    expect(await waiter.order(before)).toMatchObject({ ok: true })
-    await expect.poll(() => heard).toContain(before)
+    const isHeard = async () => {
+      const order = crypto.randomUUID()
+      expect(await waiter.order(order)).toMatchObject({ ok: true })
+      await expect.poll(() => heard).toContain(order)
+    }
+    await isHeard()
 
-    first.kill('SIGSTOP')
-    const reads = Array.from({ length: 10 }, () => request(connection, '/rest/mesas?select=id&limit=1'))
-    for (const { error } of await Promise.all(reads)) expect(error).toBeNull()
-    // by now nobody is sent to the silent one any more
-    const since = performance.now()
-    for (let time = 0; time < 10; time++)
-      expect(await waiter.order(crypto.randomUUID())).toMatchObject({ ok: true })
-    expect(performance.now() - since).toBeLessThan(4000)
-    first.kill('SIGCONT')
-    await pause(1500)
-    expect(await waiter.order(after)).toMatchObject({ ok: true })
-    await expect.poll(() => heard).toContain(after)
+    // one of them serves this address
+    for (const silent of [first, second]) {
+      silent.kill('SIGSTOP')
+      const reads = Array.from({ length: 10 }, () => request(connection, '/rest/mesas?select=id&limit=1'))
+      for (const { error } of await Promise.all(reads)) expect(error).toBeNull()
+      // by now nobody is sent to the silent one any more
+      const since = performance.now()
+      for (let time = 0; time < 10; time++)
+        expect(await waiter.order(crypto.randomUUID())).toMatchObject({ ok: true })
+      expect(performance.now() - since).toBeLessThan(4000)
+      silent.kill('SIGCONT')
+      await pause(1500)
+      await isHeard()
+    }
     channel.leave()
     expect(log).toBe('')
   },

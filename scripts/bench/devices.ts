@@ -88,9 +88,8 @@ function openDevice({ token, role }: House['staff'][number], urls: string[]) {
     'accept-encoding': 'gzip',
     'content-type': 'application/json',
   }
-  const first = roll(urls.length)
   /** The process to which the load balancer leads. */
-  const url = () => [...urls.slice(first), ...urls].find(each => !gone.has(each)) as string
+  const url = () => urls.find(each => !gone.has(each)) as string
   /** As browsers do it, lists that have not changed are not sent again. */
   const known = new Map<string, { mark: string; body: Buffer }>()
   const auth = { accessToken: async () => token, renew: async () => ({ data: null, error: null }) }
@@ -179,7 +178,10 @@ async function openPage(house: House, person: House['staff'][number], urls: stri
   return device
 }
 
-async function openHouse(house: House, urls: string[], reads: Reads) {
+/** By their address the load balancer leads all its devices to one process. */
+async function openHouse(house: House, processes: string[], reads: Reads) {
+  const first = roll(processes.length)
+  const urls = [...processes.slice(first), ...processes.slice(0, first)]
   received.handsets += house.staff.filter(({ role }) => role === 'Camarero').length
   const [waiter] = await Promise.all(house.staff.map(person => openPage(house, person, urls, reads)))
   void serveGuests(waiter, house)

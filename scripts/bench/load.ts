@@ -15,7 +15,7 @@ import { startService, temporaryFolder } from './service.ts'
 /** The last version in which the database planned its rules anew for each request. */
 const { BEFORE = '7f4239bd', HOUSES = '100,2000' } = process.env
 const housesOfProcess = 500
-const seconds = 60
+const seconds = { warm: 30, measured: 60 }
 
 const thisVersion = join(import.meta.dirname, '../..')
 
@@ -76,10 +76,10 @@ async function measureMany(
   const open = openStreet(street, services, await recordReads(services[0].url))
   await open.open(houses)
   // a service that has just started is still learning which of its code is busy
-  await open.measure(seconds)
+  await open.measure(seconds.warm)
   const worked = () => processorSeconds(postgres.pid(), ...services.map(({ pid }) => pid))
   const [from, workedBefore] = [performance.now(), worked()]
-  const { orders, handsetBytes, failed } = await open.measure(seconds)
+  const { orders, handsetBytes, failed } = await open.measure(seconds.measured)
   const processors = ((worked() - workedBefore) * 1000) / (performance.now() - from)
   await open.open(0)
   for (const service of services) await service.stop()
@@ -96,7 +96,7 @@ async function measureMany(
     { what: `${name}: peticiones sin respuesta`, measured: failed, most: 0, unit: '' },
     {
       what: `${name}: lo que recibe un comandero en una hora`,
-      measured: (handsetBytes * 3600) / seconds / 1e6,
+      measured: (handsetBytes * 3600) / seconds.measured / 1e6,
       most: 3,
       unit: 'MB',
     },
