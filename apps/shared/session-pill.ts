@@ -83,10 +83,10 @@ function avatar({ nombre, foto_url }: StaffSession) {
 const initials = (name: string) =>
   name
     .split(/\s+/)
-    .filter(Boolean)
+    .flatMap(word => word.match(/[\p{L}\p{N}]/u) ?? [])
     .slice(0, 2)
-    .map(word => [...word][0].toUpperCase())
-    .join('') || '?'
+    .join('')
+    .toUpperCase() || '?'
 
 /** The menu opens towards the middle of the window, beside the pill. */
 function placeMenu(event: ToggleEvent) {

@@ -66,7 +66,9 @@ function comparing<Row>(columns: Columns<Row>, { by, isDown }: NonNullable<List<
     const [a, b] = [worth(one), worth(other)]
     if (a === null || b === null) return Number(a === null) - Number(b === null)
     const order =
-      typeof a === 'number' && typeof b === 'number' ? a - b : String(a).localeCompare(String(b), 'es')
+      typeof a === 'number' && typeof b === 'number'
+        ? a - b
+        : String(a).localeCompare(String(b), 'es', { numeric: true })
     return isDown ? -order : order
   }
 }

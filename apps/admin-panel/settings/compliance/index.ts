@@ -142,7 +142,11 @@ function fields(form: Form<Issuer>, series: Series[]) {
             most: 120,
           })}
         </div>
-        ${longText(form, 'direccion', { label: 'Dirección fiscal', most: 250 })}`,
+        ${longText(form, 'direccion', {
+          label: 'Dirección fiscal',
+          most: 250,
+          hint: 'Sale en las facturas de tus clientes, que sin ella no están completas.',
+        })}`,
     )}
     ${part(
       `Numeración y ${taxName}`,
