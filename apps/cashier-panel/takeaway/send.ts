@@ -89,7 +89,7 @@ async function send(entry: Entry) {
   if (diferencia < 0) tellRefund(comanda)
   // what it was too much before has been told then
   const tooMuch = balanceOf(comanda).toReturn - (entry.order ? balanceOf(entry.order).toReturn : 0)
-  if (tooMuch > 0) tellPaidTooMuch(tooMuch)
+  if (tooMuch > 0) tellPaidTooMuch(comanda, tooMuch)
   // a rider collects at the door
   if (diferencia > 0 && comanda.tipo !== 'Domicilio') openTakeawayPayModal(comanda)
   return true

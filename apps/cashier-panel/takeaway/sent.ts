@@ -90,8 +90,8 @@ export function tellRefund(order: Stored) {
   }))
 }
 
-/** The money is with the rider, in no drawer. */
-export const tellPaidTooMuch = (amount: number) =>
+/** The money is with the rider, in no drawer. Who comes to the door once more gives it back there. */
+export const tellPaidTooMuch = ({ tipo, estado }: Stored, amount: number) =>
   openDialog(close => ({
     title: 'Hay que devolver dinero',
     size: 'small',
@@ -99,7 +99,8 @@ export const tellPaidTooMuch = (amount: number) =>
     body: html`
       <p>El cliente ya ha pagado al repartidor, y el pedido ahora cuesta menos.</p>
       <p class="py-4 text-center text-lg">
-        Devuelve al cliente: <b class="money block text-6xl">${formatPrice(amount)}</b>
+        ${tipo === 'Domicilio' && estado !== 'entregado' ? 'El repartidor se lo devuelve en la puerta:' : 'Devuelve al cliente:'}
+        <b class="money block text-6xl">${formatPrice(amount)}</b>
       </p>`,
     actions: html`<button class="btn btn-primary btn-xl btn-block" @click=${() => close()}>Entendido</button>`,
   }))

@@ -86,6 +86,9 @@ begin
   perform private.must_be_taken_by_hand(p_metodo, null);
   update public.comandas set estado = 'entregado', entregado_el = moment, datos_cliente = datos_cliente
     || case when p_metodo ~ '\S' then jsonb_build_object('metodo_pago_cliente', left(trim(p_metodo), 60)) else '{}' end
+    -- what was too much of an earlier ride he has given back
+    || case when placed.datos_cliente ? 'cobrado_en_puerta' then jsonb_build_object('cobrado_en_puerta',
+      least(private.extra(placed, 'cobrado_en_puerta'), private.owed_for(placed))) else '{}' end
     || jsonb_build_object('entregado_el', moment, 'cobrado_por_rider',
       (not pagado or private.owed_for(placed) > 0) and not private.is_of_platform(placed))
   where id = placed.id returning * into placed;

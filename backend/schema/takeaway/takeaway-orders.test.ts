@@ -462,7 +462,11 @@ test('of a delivered order that costs less by now the customer has paid the ride
   expect(await change(lines[0])).toMatchObject(less)
   // said again with another note for the rider, it is no less
   expect(await change(lines[0])).toMatchObject(less)
-  expect((await pay(order, 20)).datos_cliente).not.toHaveProperty('cobrado_en_puerta')
+  // with another dish he comes to the door once more, and gives back there what is too much
+  await change(lines[0], dish('Flan', 5))
+  for (const what of ['recoger', 'entregar'] as const) await ride(what, order)
+  expect((await change(lines[0], dish('Flan', 5))).datos_cliente).toMatchObject({ cobrado_en_puerta: 25 })
+  expect((await pay(order, 25)).datos_cliente).not.toHaveProperty('cobrado_en_puerta')
 })
 
 test('a delivery goes to another rider when its own one leaves, or when the till says so', async () => {
