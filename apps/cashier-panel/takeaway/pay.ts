@@ -26,6 +26,8 @@ interface Sale {
   amount: () => number
   /** The tip in the amount: no sale, and without tax. */
   tip: () => number
+  /** What the customer has given to a rider before: it is not to be asked for again. */
+  withRider?: number
   checkout: () => OutsideOrder
 }
 
@@ -73,6 +75,7 @@ export function openTakeawayPayModal(order: Owing) {
     amount,
     tip,
     form,
+    withRider: customer.cobrado_en_puerta,
     checkout: () => ({
       table: null,
       title,
@@ -118,7 +121,7 @@ const looks: Record<string, [words: string, sign: string]> = {
 
 const signs: Record<string, string> = { efectivo: 'payments', tarjeta: 'credit_card' }
 
-function choosePayment({ title, type, form, amount, tip, checkout }: Sale) {
+function choosePayment({ title, type, form, amount, tip, withRider, checkout }: Sale) {
   const offered = offeredFor(type)
   return openDialog(close => {
     const choose = (open: (checkout: OutsideOrder) => unknown) => () => {
@@ -144,6 +147,13 @@ function choosePayment({ title, type, form, amount, tip, checkout }: Sale) {
             <output class="money block text-5xl max-sm:text-4xl">${formatPrice(amount())}</output>
           </p>
         </div>
+        ${
+          withRider
+            ? html`<p class="mb-4 rounded-field bg-warning/20 p-4">
+                El cliente ya ha dado <b class="money">${formatPrice(withRider)}</b> al repartidor, que los trae a caja.
+              </p>`
+            : nothing
+        }
         ${extrasFields(form)}
         <p class="pt-5 pb-2 text-sm font-medium">MÉTODO DE PAGO</p>
         <div class="grid grid-cols-2 gap-3 pb-3">
