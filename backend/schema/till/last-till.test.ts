@@ -97,6 +97,13 @@ test('what is cancelled is what the person has seen, as it was then; the money t
   await close(till)
 })
 
+test('an order that a rider brings a second time is no ghost: he has the money of the first', async () => {
+  const till = await openTill('Caja 1')
+  await takeaway('Domicilio', 'en_cocina', { cobrado_en_puerta: 10, repartidor_nombre: 'Iván' })
+  await cancel(till, await unpaidAt(till))
+  expect((await unpaidAt(till)).pedidos).toMatchObject([{ repartidor: 'Iván' }])
+})
+
 test('the last till hears what is ordered for later in the service, and for which hour', async () => {
   await sql(`update locales set zona_horaria = 'Pacific/Kiritimati' where id = $here`)
   const inHours = async (hours: number, nombre: string) => {

@@ -45,8 +45,11 @@ begin
       from public.mesas m where local_id = till.local_id and not private.has_colleague(till) and (
         estado = 'ocupada' and not private.is_only_scanned(m) and not private.has_paid(m) or id in (select mesa_id from unpaid))
     ), orders as (
-      select u.*, private.owed_for(u) as due, case when private.is_with_rider(u)
-        then coalesce(datos_cliente ->> 'repartidor_nombre', 'El repartidor') end as rider
+      select u.*, private.owed_for(u) as due, case
+        when private.is_with_rider(u) then coalesce(datos_cliente ->> 'repartidor_nombre', 'El repartidor')
+        -- from the first ride of one that goes out again
+        when private.extra(u, 'cobrado_en_puerta') > 0
+        then coalesce(datos_cliente ->> 'cobrado_por', datos_cliente ->> 'repartidor_nombre', 'El repartidor') end as rider
       from unpaid u where mesa_id is null
     )
     select jsonb_build_object(
