@@ -17,7 +17,7 @@ const account = (stored?: string, chosen?: string) =>
   ({
     withAllRights: (work: (query: unknown) => unknown) => work(async () => [{ stored, chosen, may: true }]),
   }) as Database
-const open = (key?: string, trialPrinters = false, chosen?: string) => {
+const open = (key?: string, trialPrinters = false, chosen?: string, wait?: number) => {
   const { port } = server.address() as AddressInfo
   return openAi(
     {
@@ -26,7 +26,7 @@ const open = (key?: string, trialPrinters = false, chosen?: string) => {
       trialPrinters,
     },
     account(key, chosen),
-    500,
+    wait,
   )
 }
 
@@ -111,7 +111,8 @@ test.each<[string, typeof answer, string]>([
   ['leads elsewhere', reply => reply.writeHead(302, { location: 'http://localhost:1' }).end(), 'ai_away'],
 ])('when the service %s, the person is told what to do, and never the key', async (_what, bad, code) => {
   answer = bad
-  const refusal = await ask().catch(error => error)
+  const patience = code === 'ai_too_slow' ? 500 : undefined
+  const refusal = await ask({}, open('sk-casa', false, undefined, patience)).catch(error => error)
   expect(refusal).toMatchObject({ code })
   expect(JSON.stringify(refusal) + refusal.message).not.toContain('sk-casa')
 })

@@ -2,7 +2,7 @@
 import { once } from 'node:events'
 import { setTimeout as pause } from 'node:timers/promises'
 import { SignJWT } from 'jose'
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { Caller } from '../../../backend/server/database/index.ts'
 import { startService } from '../../../backend/server/server.ts'
@@ -33,12 +33,14 @@ beforeAll(async () => {
   // the name of a page's line is none of the service's address
   vi.stubGlobal('fetch', (address: string, how: RequestInit) => fetch(address.replace(/page-\d+@/, ''), how))
   service = await testService()
-  restaurant = await aRestaurant(service.ground.db)
-  waiter = await staff(service.ground.db, restaurant, 'Camarero')
 })
 afterAll(() => {
   vi.unstubAllGlobals()
   return service.close()
+})
+beforeEach(async () => {
+  restaurant = await aRestaurant(service.ground.db)
+  waiter = await staff(service.ground.db, restaurant, 'Camarero')
 })
 afterEach(() => {
   for (const channel of opened.splice(0)) channel.leave()
