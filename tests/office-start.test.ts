@@ -281,3 +281,20 @@ test('the welcome of a food truck has no tables in it; its owner sets the tax da
   await menu(page).filter({ hasText: 'Dashboard' }).click()
   await see(page, '2/5')
 })
+
+test('a page from before an update opens the next section in the new version', async () => {
+  const id = await newRestaurant(service)
+  const page = await openOffice({ service, browser }, '', { id })
+  await see(page, 'Dashboard General')
+  let isGone = true
+  await page.route('**/assets/menu-*.js', route =>
+    isGone ? route.fulfill({ status: 404 }) : route.continue(),
+  )
+  await page.route('**/admin-panel/index*', async route => {
+    const answer = await route.fetch()
+    isGone = !route.request().isNavigationRequest()
+    await route.fulfill({ response: answer, body: (await answer.text()).replace(/main\.js\?v=\w+/, '$&0') })
+  })
+  await menu(page).filter({ hasText: 'Carta' }).click()
+  await see(page, 'Gestión de Productos')
+})

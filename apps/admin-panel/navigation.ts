@@ -1,5 +1,6 @@
 /** Opens the views by their address. */
 import { redraw } from '../shared/draw.ts'
+import { newerVersion } from '../shared/page-version.ts'
 import { leaveWhenShutOut } from './restaurants/resolve.ts'
 import { everyRestaurant, page } from './state.ts'
 import type { ViewEntry } from './view.ts'
@@ -26,9 +27,12 @@ export async function openAdminView(key: string, wantedTab: string) {
   if (isOpen && typeof page.view === 'object' && hasSomethingHere(entry)) page.view.turnTo?.(tab)
   if (isOpen) return
   page.view = 'loading'
-  const view = await entry.load().catch(error => {
+  const view = await entry.load().catch(async error => {
     console.error('[ZV Admin]', error)
-    return 'failed' as const
+    if (!(await newerVersion())) return 'failed' as const
+    // the page is from before an update, and asks for scripts that are gone
+    location.reload()
+    return 'loading' as const
   })
   // somebody quick is elsewhere by now
   if (page.entry !== entry) return

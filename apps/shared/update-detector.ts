@@ -1,33 +1,20 @@
-/** Tells pages that stay open for days that a new version is out. The build writes the version of a page into it. */
+/** Tells pages that stay open for days that a new version is out. */
 import { html, render } from 'lit-html'
+import { loadedVersion, newerVersion } from './page-version.ts'
 
 const everyMinute = 60_000
 
-/** The version in the page's reference to its main script; none while developing. */
-const versionIn = (page: string) => page.match(/main\.js\?v=([^"'&\s>]+)/)?.[1]
-
-const loaded = [...document.scripts].map(script => versionIn(script.src)).find(Boolean)
-if (loaded) {
-  console.log('[UpdateDetector] Versión cargada:', loaded)
+if (loadedVersion) {
+  console.log('[UpdateDetector] Versión cargada:', loadedVersion)
   setTimeout(check, everyMinute / 2)
   setInterval(check, everyMinute)
 }
 
 async function check() {
-  const served = versionIn(await fetchPage())
-  if (!served || served === loaded) return
-  console.log('[UpdateDetector] Nueva versión disponible:', loaded, served)
+  const newer = await newerVersion()
+  if (!newer) return
+  console.log('[UpdateDetector] Nueva versión disponible:', loadedVersion, newer)
   showBanner()
-}
-
-async function fetchPage() {
-  try {
-    const answer = await fetch(`${location.pathname}?_cb=${Date.now()}`, { cache: 'no-store' })
-    return answer.ok ? await answer.text() : ''
-  } catch (error) {
-    console.warn('[UpdateDetector] Fetch error:', error)
-    return ''
-  }
 }
 
 /** The banner stands above the page, which makes room: nothing that people need lies under it. */

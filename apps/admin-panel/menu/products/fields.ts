@@ -65,6 +65,10 @@ export const fields = (form: ProductForm, related: { search: string }) => html`
     modifierGroups.rows?.length
       ? choices(form, 'modificadores_ids', {
           label: 'Grupos de Modificadores',
+          hint:
+            form.values.precio_tipo === 'peso'
+              ? 'Un plato por peso se pide sin ellos: el camarero los escribe como nota.'
+              : undefined,
           options: Object.fromEntries(
             modifierGroups.rows.map(({ id, nombre, tipo, opciones }) => [
               id,
