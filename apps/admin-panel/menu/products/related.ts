@@ -40,7 +40,7 @@ const line = (form: Form<typeof blank>, { id, nombre, precio_base }: Product) =>
   // a slow device hears several ticks before it draws again
   const chosen = () => form.values.productos_relacionados
   return html`<li class="[contain-intrinsic-height:auto_2.75rem] [content-visibility:auto]">
-    <label class="flex min-h-11 items-center gap-3 px-3 hover:bg-base-200">
+    <label class="flex min-h-11 items-center gap-3 px-3 py-1.5 leading-snug hover:bg-base-200">
       <input
         class="checkbox checkbox-primary"
         type="checkbox"
