@@ -42,6 +42,7 @@ export const schemaFiles = [
   'changes/034_room.sql',
   'changes/035_deleted_dishes.sql',
   'changes/036_closing_beside_others.sql',
+  'changes/037_percentages_of_joined_guests.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',

@@ -105,6 +105,38 @@ begin
   where id = table_id and descuento_aplicado;
 end $$;
 
+/** What these dishes cost, paid or not. */
+create function private.worth_of_dishes(lines jsonb, decimals integer) returns numeric
+  language sql immutable set search_path = '' as $$
+  select coalesce(sum(private.amount(line, decimals)), 0) from jsonb_array_elements(lines) line
+  where not private.is_cancelled(line) and private.takes_off(line) is not true
+$$;
+
+/**
+ * A percentage that guests have brought along to the others' table is one of the dishes that are left to them: when one is taken
+ * off or given away, less comes off. What is paid apart takes its share along by itself.
+ */
+create function private.with_percentages(before jsonb, now jsonb, restaurant uuid) returns jsonb
+  language plpgsql stable set search_path = '' as $$
+declare
+  decimals integer := (select private.decimals(config_fiscal) from public.locales where id = restaurant);
+  percentage constant text := '^Descuento: -\s*(\d+(?:[.,]\d+)?)\s*%';
+begin
+  if private.worth_of_dishes(before, decimals) = private.worth_of_dishes(now, decimals)
+    or jsonb_path_query_array(before, '$[*].pagado_el') <> jsonb_path_query_array(now, '$[*].pagado_el') then
+    return now;
+  end if;
+  return (
+    select jsonb_agg(case when line -> 'es_descuento' = 'true' and private.is_owed(line) and line ->> 'nombre' ~ percentage
+      then line || jsonb_build_object('precio_unitario', -round(
+        replace(substring(line ->> 'nombre' from percentage), ',', '.')::numeric / 100 * (
+          select coalesce(sum(private.amount(dish, decimals)), 0) from jsonb_array_elements(now) dish
+          where private.is_owed(dish) and private.takes_off(dish) is not true
+            and dish ->> 'comensal_id' is not distinct from line ->> 'comensal_id'), decimals))
+      else line end order by place)
+    from jsonb_array_elements(now) with ordinality all_lines (line, place));
+end $$;
+
 /** The guests of one table sit down with those of another. A bill that was divided among some of them is now that of all. */
 create function private.join_guests(from_table uuid, to_table uuid) returns void
   language plpgsql set search_path = '' as $$

@@ -207,3 +207,15 @@ test('joined guests owe together what they owed apart, each the own dishes, and 
   })
   expect(await isGood('TEN')).toBe(false)
 })
+
+test('a percentage that joined guests have brought along counts only for the dishes that are left to them', async () => {
+  const [first, second] = [await aTable(), await aTable()]
+  const wine = { nombre: 'Vino', precio_unitario: 40 }
+  const placed = await order(first, wine, { precio_unitario: 12 })
+  await useCode(first, 'TEN', 'percent', 10)
+  await order(second, { precio_unitario: 20 })
+  await move(first, second, true)
+  expect(await billOf(second)).toMatchObject({ pendiente: 66.8 })
+  await takeOff(service, cashier, placed, wine)
+  expect(await billOf(second)).toMatchObject({ pendiente: 30.8 })
+})

@@ -56,6 +56,9 @@ begin
     if not new.pagado and private.menu_facts(new.items) is distinct from private.menu_facts(old.items) then
       new.items := private.with_menus_priced(new);
     end if;
+    if not new.pagado and new.items @? '$[*] ? (@.es_descuento == true && @.nombre starts with "Descuento: -")' then
+      new.items := private.with_percentages(old.items, new.items, new.local_id);
+    end if;
   end if;
 
   if private.last_added(new.items) > private.last_added(old.items) then

@@ -1,0 +1,1 @@
+-- Only functions are new: a percentage that guests have brought along counts for the dishes that are left to them.
