@@ -207,3 +207,14 @@ test('the assistant names dishes that open, and is told of the menu in the langu
   await page.getByRole('dialog', { name: 'Ham croquettes' }).getByText('Seis croquetas').waitFor()
   await context.close()
 })
+
+test('a page from before an update is opened anew when a part of it is gone', async () => {
+  const page = await openDiner(browser, service, '5')
+  await page.route('**/assets/chat-*.js', route => route.fulfill({ status: 404 }))
+  await page.route('**/customer-app/*', async route => {
+    const answer = await route.fetch()
+    await route.fulfill({ response: answer, body: (await answer.text()).replace(/main\.js\?v=\w+/, '$&0') })
+  })
+  await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: 'Chef AI' }).click()])
+  await page.context().close()
+})

@@ -1,4 +1,5 @@
 /** Helps the guest when a part of the page that was to come over the line with a tap has not come. */
+import { newerVersion } from './page-version.ts'
 import { showToast } from './toast.ts'
 
 let isMissing = false
@@ -7,6 +8,8 @@ let isMissing = false
 addEventListener('vite:preloadError', async () => {
   const isNextTry = isMissing
   isMissing = true
+  // after an update the scripts that a page from before it asks for are gone
+  if (await newerVersion()) return location.reload()
   if (isNextTry && (await fetch(location.pathname, { cache: 'no-store' }).catch(() => null))?.ok)
     return location.reload()
   showToast('No hay conexión. Inténtalo de nuevo.', 'error')

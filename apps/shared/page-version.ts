@@ -12,7 +12,10 @@ export async function newerVersion() {
 
 async function fetchPage() {
   try {
-    const answer = await fetch(`${location.pathname}?_cb=${Date.now()}`, { cache: 'no-store' })
+    const answer = await fetch(`${location.pathname}?_cb=${Date.now()}`, {
+      cache: 'no-store',
+      signal: AbortSignal.timeout(5000),
+    })
     return answer.ok ? await answer.text() : ''
   } catch (error) {
     console.warn('[UpdateDetector] Fetch error:', error)
