@@ -1,5 +1,5 @@
 import fastify from 'fastify'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { noteFullDisk } from './disk.ts'
 import type { Ground } from './ground.ts'
 import health from './health.ts'
@@ -29,6 +29,9 @@ test('without its database it lives, but is not ready; a silent one is waited fo
 
 test('where all can be read and nothing be written it is ready, and says so', async () => {
   expect(await ask(async () => [{ writes: false }])).toEqual([200, expect.stringContaining('solo lectura')])
+  // long ago for the tests that follow
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(-3_600_000)
+  onTestFinished(() => clock.mockRestore())
   noteFullDisk()
   expect(await ask(async () => [{ writes: true }])).toEqual([
     200,
