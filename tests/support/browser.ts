@@ -69,9 +69,11 @@ function lookBeforePressingAgain(page: Page) {
         const hand = { button: String(this), x: box.x + box.width / 2, y: box.y + box.height / 2 }
         const last = hands.get(this.page())
         hands.set(this.page(), hand)
-        const isBack =
-          last?.button === hand.button || (last && Math.hypot(hand.x - last.x, hand.y - last.y) < fingertip)
-        if (isBack && !(await this.and(this.page().locator('[data-every-tap], [data-every-tap] *')).count()))
+        const isSame = last?.button === hand.button
+        const isBack = isSame || (last && Math.hypot(hand.x - last.x, hand.y - last.y) < fingertip)
+        // what hears every tap must still be the one that was seen
+        const everyTap = this.and(this.page().locator('[data-every-tap], [data-every-tap] *'))
+        if (isBack && !(isSame && (await everyTap.count())))
           await new Promise(resolve => setTimeout(resolve, look))
       }
       return press.call(this, options)
