@@ -49,11 +49,12 @@ export default defineConfig({
             { name: forOneGuestPage, debugName: 'guest page', minShareCount: 2, priority: 0.5 },
             // what a group's modules import comes along: the offices need these without the pages for orders
             {
-              name: 'addresses',
-              test: /shared\/addresses\/|domain\/(delivery|service-pauses|web-buttons)/,
+              name: 'services',
+              test: /domain\/(delivery|service-pauses|web-buttons)/,
               minShareCount: 2,
               priority: 0.45,
             },
+            { name: 'addresses', test: /shared\/addresses\//, minShareCount: 2, priority: 0.45 },
             { name: forOrders, debugName: 'orders', minShareCount: 2, priority: 0.4 },
             { name: 'club', test: /apps\/shared\/club\//, minShareCount: 2, priority: 0.4 },
             { name: forSheets, debugName: 'sheets', minShareCount: 2, priority: 0.3 },
@@ -108,7 +109,7 @@ function guestPagesWith(id: string, modules: Modules, diners = /apps\/customer-a
 
 /** What the two pages for online orders are made of, without the club that some guests open. */
 function forOrders(id: string, modules: Modules) {
-  const isTheirs = /apps\/pedir-online\/|domain\/web-orders/.test(id)
+  const isTheirs = /apps\/pedir-online\/(?!address|house-number)|domain\/web-orders/.test(id)
   return isTheirs && isUsedBy(/apps\/(llevar|domicilio)\//, id, modules) ? 'orders' : null
 }
 

@@ -2,11 +2,18 @@
 import { html, nothing } from 'lit-html'
 import { formatPrice } from '../shared/currency.ts'
 import { icon } from '../shared/icon.ts'
-import { addressGate, chosenAddress, needsAddress } from './address.ts'
 import { cartButton } from './cart-button.ts'
 import { catalogue } from './catalogue.ts'
 import { openClubSheet } from './club/index.ts'
 import { isDelivery, page, restaurant } from './state.ts'
+
+type AddressPart = Pick<typeof import('./address.ts'), 'addressGate' | 'chosenAddress' | 'needsAddress'>
+
+/** Who picks an order up needs neither maps nor streets: only the page for deliveries brings them. */
+let address: AddressPart | undefined
+export function askForAddress(part: AddressPart) {
+  address = part
+}
 
 export const view = () =>
   page.localData
@@ -50,8 +57,8 @@ function clubButton() {
 
 const content = () => {
   if (page.motivoCierre !== null) return closed(page.motivoCierre)
-  if (needsAddress()) return addressGate()
-  return [chosenAddress(), catalogue(), cartButton()]
+  if (address?.needsAddress()) return address.addressGate()
+  return [address?.chosenAddress(), catalogue(), cartButton()]
 }
 
 const closed = (reason: string) => html`
