@@ -287,6 +287,10 @@ test('dishes picked for guests whom another waiter moves go with them, also whil
   expect(await ordersAt('5')).toMatchObject([{ total: 9.5 }])
   expect(await ordersAt('4')).toEqual([])
 
+  await order('3', paella)
+  await openTable('3', other)
+  await press('Añadir Croquetas', other)
+  await press('Volver', other)
   await openTable('5', other)
   await press('Añadir Flan', other)
   await press('Volver', other)
@@ -295,8 +299,16 @@ test('dishes picked for guests whom another waiter moves go with them, also whil
   await press(/^5 ocupada/)
   await agreeTo(page, () => moveTo('Mesa 10 (ocupada — juntar)'))
   await page.getByText('Mesas juntadas').waitFor()
+  // others take their place
+  await press(/^3 ocupada/)
+  await moveTo('Mesa 5 (libre)')
+  await page.getByText('Comandas movidas').waitFor()
   await other.context().setOffline(false)
   await other.getByText('Los clientes de la mesa 5 están en la 10, con su pedido sin enviar').waitFor()
+  await other
+    .getByRole('button', { name: /^5 ocupada/ })
+    .getByTitle('Pedido sin enviar')
+    .waitFor()
   await openTable('10', other)
   await review(other)
   await press('ENVIAR COMANDA', other)

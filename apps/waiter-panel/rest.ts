@@ -22,8 +22,8 @@ export { orderScreen } from './order/order.ts'
 /** Begins after the first load: what was there by then is no news. */
 export function startWork() {
   for (const follow of [stayInMenu, settleCarts, followGuests]) afterLoading(follow)
-  for (const hear of [ringForCall, stayInRoom, tellGuestsHaveLeft, followGuests]) tables.onNews(hear)
-  for (const hear of [watchPass, settleCarts, followGuests]) orders.onNews(hear)
+  for (const hear of [ringForCall, stayInRoom, tellGuestsHaveLeft]) tables.onNews(hear)
+  for (const hear of [watchPass, settleCarts]) orders.onNews(hear)
   followChanges('waiter-panel-changes', 5000)
   joinSync({ mesa_compartida: tellOfColleague })
   resumePayments()

@@ -5,6 +5,7 @@ import { tables, unpaidOrdersOf } from '../../shared/dining-room/live.ts'
 import { openModifierSheet } from '../../shared/dining-room/modifiers.ts'
 import type { Product, Table } from '../../shared/dining-room/records.ts'
 import { optionsOf, productWith } from '../../shared/dining-room/restaurant.ts'
+import { tableOfGuests } from '../../shared/dining-room/store-cart.ts'
 import { askWeight } from '../../shared/dining-room/weight.ts'
 import { redraw } from '../../shared/draw.ts'
 import { passUrgentMark } from '../../shared/urgent.ts'
@@ -12,14 +13,16 @@ import { isBeingPaid } from '../checkout/payment.ts'
 import { page } from '../state.ts'
 import { waiterToast } from '../toast.ts'
 
-/** A cart left unsent at a table is still there when the waiter comes back, but not for its next guests. */
+/** A cart left unsent at a table is still there when the waiter comes back. It goes with its guests, and is not for the next ones. */
 export function cartAt({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actual_id'>): Cart {
   const left = page.carts.get(id)
   if (left) left.seating ??= sesion_actual_id
   if (left?.seating === sesion_actual_id) return left
   const cart: Cart = { ...newCart(sesion_actual_id), order: unpaidOrdersOf({ id })[0]?.id }
   page.carts.set(id, cart)
-  return cart
+  const now = left?.lines.length ? tableOfGuests(left) : undefined
+  if (left && now) putCart(left, now)
+  return page.carts.get(id) ?? cart
 }
 
 /** From now on products are picked for these guests. What is urgent for others is not for them. */
@@ -45,12 +48,16 @@ export function moveCart(fromId: string, toId: string) {
   const cart = page.carts.get(fromId)
   const target = tables.get(toId)
   if (!cart || !target) return
-  const others = cartAt(target)
+  page.carts.delete(fromId)
+  putCart(cart, target)
+}
+
+function putCart(cart: Cart, table: Table) {
+  const others = cartAt(table)
   cart.lines.unshift(...others.lines)
   if (others.inDoubt) Object.assign(cart, { key: others.key, inDoubt: true })
-  cart.seating = target.sesion_actual_id
-  page.carts.set(toId, cart)
-  page.carts.delete(fromId)
+  cart.seating = table.sesion_actual_id
+  page.carts.set(table.id, cart)
 }
 
 // ---------------------------------------------------------------- in and out

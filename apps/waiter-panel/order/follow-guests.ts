@@ -8,16 +8,24 @@ import { tableOfGuests } from '../../shared/dining-room/store-cart.ts'
 import { oneAtATime } from '../../shared/one-at-a-time.ts'
 import { page } from '../state.ts'
 import { waiterToast } from '../toast.ts'
-import { moveCart } from './cart.ts'
+import { cartAt } from './cart.ts'
 import { settleCarts } from './settle.ts'
 
 export const followGuests = oneAtATime(async () => {
   for (const tableId of page.carts.keys()) rememberGuests(tableId)
-  if (![...page.carts.keys()].some(newTableOf)) return
+  if (!moves().length) return
   // two carts become one order: what has been stored of either is taken out first
   await settleCarts()
-  for (const tableId of [...page.carts.keys()]) follow(tableId)
+  const moved = moves()
+  for (const { before } of moved) cartAt(before)
+  if (moved.length) waiterToast(moved.map(inWords).join('. '), 5000)
 })
+
+const moves = () =>
+  [...page.carts.keys()].flatMap(tableId => {
+    const [before, now] = [tables.get(tableId), newTableOf(tableId)]
+    return before && now ? { before, now } : []
+  })
 
 /** A table that was just opened gets its order a moment later. */
 function rememberGuests(tableId: string) {
@@ -38,12 +46,5 @@ function newTableOf(tableId: string) {
   return now && !isBusy(tableId) && !isBusy(now.id) ? now : undefined
 }
 
-function follow(tableId: string) {
-  const [before, now] = [tables.get(tableId), newTableOf(tableId)]
-  if (!before || !now) return
-  moveCart(tableId, now.id)
-  waiterToast(
-    `Los clientes de la mesa ${tableLabel(before)} están en la ${tableLabel(now)}, con su pedido sin enviar`,
-    5000,
-  )
-}
+const inWords = ({ before, now }: { before: Table; now: Table }) =>
+  `Los clientes de la mesa ${tableLabel(before)} están en la ${tableLabel(now)}, con su pedido sin enviar`
