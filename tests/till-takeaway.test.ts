@@ -271,6 +271,21 @@ test('an order from the web keeps the fee of its postcode when it is saved again
   expect(await ordersFor('Rita')).toMatchObject([{ total: 31, datos_cliente: { coste_envio: 3 } }])
 })
 
+test('a delivery of which a dish has run out stays free', async () => {
+  const [{ id }] = await sql<{ id: string }>(
+    `insert into comandas (local_id, tipo, estado, items, datos_cliente)
+     select $1::text::uuid, 'Domicilio', 'en_cocina', '[{"nombre": "Dorada", "cantidad": 5, "precio_unitario": 14}]',
+       jsonb_build_object('nombre', 'Lola', 'telefono', '600000316', 'direccion', 'Calle Mar 4', 'zona_reparto', id, 'coste_envio', 0)
+     from zonas_reparto returning id`,
+    restaurant,
+  )
+  await change(id)
+  await press('Menos Dorada')
+  await press('GUARDAR PEDIDO')
+  await isClosed()
+  expect(await ordersFor('Lola')).toMatchObject([{ total: 56, datos_cliente: { coste_envio: 0 } }])
+})
+
 test('a delivery of which a dish has run out goes as it is, though a new one would be too small', async () => {
   const [{ id }] = await sql<{ id: string }>(
     `insert into comandas (local_id, tipo, estado, items, datos_cliente)

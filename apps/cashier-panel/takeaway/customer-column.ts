@@ -175,7 +175,7 @@ function terms(entry: Entry) {
       ? html`<p class="rounded-field bg-warning/20 p-3 text-sm">Sin zona no se cobra el envío.</p>`
       : nothing
   const short = shortOfMinimum(zone, products)
-  const more = shortOfFree(zone, products)
+  const more = isFree ? 0 : shortOfFree(zone, products)
   return html`<div class="rounded-field bg-base-200 p-3 text-sm" aria-live="polite">
     <p>
       <b>${zone.nombre}</b> · ${isFree ? html`<b>ENVÍO GRATIS 🎁</b>` : `${formatPrice(fee)} envío`}${

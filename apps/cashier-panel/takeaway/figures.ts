@@ -1,5 +1,5 @@
 /** The cost of an order as it has been typed, and where it goes. The database works out the same. */
-import { deliveryFee, distanceKm, findZoneForDistance, isFree, zoneFor } from '../../../domain/delivery.ts'
+import { distanceKm, findZoneForDistance, isFree, zoneFor } from '../../../domain/delivery.ts'
 import { roundMoney, sumMoney } from '../../../domain/money.ts'
 import { balanceOf } from '../../../domain/orders/balance.ts'
 import { takenAtTheDoor, wayOfPaying } from '../../../domain/ways-of-paying.ts'
@@ -67,11 +67,18 @@ const agreedFee = (entry: Entry) =>
     ? (entry.order.datos_cliente.coste_envio ?? 0)
     : 0
 
+/** Free delivery that an order was taken with stays: a dish may have run out since, and the customer has changed nothing. */
+const staysFree = ({ order }: Entry, zone: { id: string }) =>
+  order?.tipo === 'Domicilio' &&
+  order.datos_cliente.zona_reparto === zone.id &&
+  order.datos_cliente.coste_envio === 0
+
 export function figuresOf(entry: Entry) {
   const { decimals } = currency()
   const products = totalOfCart(linesOf(entry))
   const zone = zoneOf(entry)
-  const fee = zone ? deliveryFee(zone, products) : agreedFee(entry)
+  const goesFree = zone !== null && (isFree(zone, products) || staysFree(entry, zone))
+  const fee = goesFree ? 0 : zone ? zone.coste_envio : agreedFee(entry)
   // a changed order keeps what came off it otherwise
   const {
     cashback_consumido = 0,
@@ -88,7 +95,7 @@ export function figuresOf(entry: Entry) {
     fee,
     tip,
     off: roundMoney(products - discounted, decimals),
-    isFree: zone !== null && isFree(zone, products),
+    isFree: goesFree,
     total: roundMoney(
       inFull - Math.min(descuento_cobro, roundMoney(inFull * descuento_cobro_parte, decimals)),
       decimals,
