@@ -282,6 +282,14 @@ export const mostCashback = (balance: number, products: number, currency: string
 
 // ---------------------------------------------------------------- what its customer learns once it is paid
 
+/** What becomes of the money when an order is not made or costs less: `amount` goes back, null when nothing was taken. */
+export function refundInWords(amount: string | null, isByHand: boolean) {
+  if (!amount) return 'No se te ha cobrado nada.'
+  return isByHand
+    ? `No hemos podido devolver ${amount} a tu tarjeta. Te los da el restaurante: llama o pásate por allí.`
+    : `Te devolvemos ${amount} a la tarjeta. Según tu banco, tarda unos días en aparecer.`
+}
+
 export interface WebReceipt {
   tipo: Rows['comandas']['tipo']
   /** Where it is picked up, and whom to call. */

@@ -1,5 +1,6 @@
 /** The outcome, as the guest reads it once it is known what became of the order and its money. */
 import { html, nothing } from 'lit-html'
+import { refundInWords } from '../../domain/web-orders.ts'
 import { formatPrice } from '../shared/currency.ts'
 import { redraw } from '../shared/draw.ts'
 import { closeDialogs, openDialog } from '../shared/modal.ts'
@@ -45,7 +46,7 @@ const showSuccess = ({ puntos_ganados: puntos, cashback_ganado: cashback, hora, 
   }))
 
 /** The cart stays: the guest may leave out what is gone. */
-const showRefusal = ({ estado, importe, motivo }: Standing) =>
+const showRefusal = ({ estado, en_caja, importe, motivo }: Standing) =>
   openDialog(close => ({
     title: 'No hemos podido hacer tu pedido',
     size: 'small',
@@ -53,11 +54,7 @@ const showRefusal = ({ estado, importe, motivo }: Standing) =>
     body: html`<div class="grid gap-3 py-2">
       ${motivo ? html`<p class="font-medium wrap-anywhere">${motivo}</p>` : nothing}
       <p>
-        ${
-          estado === 'devuelto' && importe
-            ? `Te devolvemos ${formatPrice(importe)} a la tarjeta. Según tu banco, tarda unos días en aparecer.`
-            : 'No se te ha cobrado nada.'
-        }
+        ${refundInWords(estado === 'devuelto' && importe ? formatPrice(importe) : null, en_caja)}
       </p>
     </div>`,
     actions: html`<button class="btn btn-primary h-12 w-full text-base" @click=${() => close()}>Entendido</button>`,

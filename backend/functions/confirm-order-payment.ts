@@ -35,6 +35,7 @@ export default httpFunction('confirm-order-payment', async (asked, _caller, { db
   return {
     id: own,
     estado: checkout.is_placed ? 'recibido' : standing[checkout.estado],
+    en_caja: checkout.estado === 'en_caja',
     importe: checkout.importe,
     motivo: checkout.motivo,
     recibo,

@@ -280,6 +280,25 @@ test('an order for later waits for its time; changed and cancelled, its money go
   await expect.poll(() => onCardPage(session), { timeout: 8000 }).toMatchObject({ returned: 23 })
 })
 
+test('what the card does not take back is promised by the restaurant, on the page and by mail', async () => {
+  const email = `${randomUUID().slice(0, 8)}@casa.test`
+  const session = sessionOf(await send({ email }))
+  await onCardPage(session, 'PUT')
+  await confirm(session)
+  const told = async () => (await mails(service)).filter(mail => mail.includes(email)).join('\n')
+  await expect.poll(told, { timeout: 8000 }).toContain('está pagado')
+  // the restaurant has left the account with which it was paid
+  const elsewhere = `cs_${randomUUID()}`
+  await sql(`update pending_table_payments set session_id = '${elsewhere}' where session_id = '${session}'`)
+  const cashier = await staff(db, restaurant, 'Cajero')
+  await sql(`insert into apertura_caja (local_id, fondo_caja) values ('${restaurant}', 100)`)
+  const [{ id }] = await sql<{ id: string }>(`select id::text from comandas where local_id = '${restaurant}'`)
+  await callFunction(db, cashier, 'rpc_cancelar_pedido', { p_comanda_id: id, p_pagado: true })
+  await expect.poll(told, { timeout: 8000 }).toContain('No hemos podido devolver 20.00€ a tu tarjeta')
+  expect(await told()).not.toContain('Te devolvemos')
+  expect(await confirm(elsewhere)).toMatchObject({ estado: 'devuelto', en_caja: true })
+})
+
 test('members pay with points and cashback, and have them again when the order is cancelled', async () => {
   const ana = await account(db, 'ana@casa.test')
   await sql(`insert into clientes (local_id, nombre, email, puntos, saldo_cashback, auth_user_id)

@@ -5,13 +5,14 @@
 import { invoiceLines } from '../../domain/invoices/invoice.ts'
 import { inCurrency } from '../../domain/money.ts'
 import { plainName } from '../../domain/plain-name.ts'
-import type { WebReceipt } from '../../domain/web-orders.ts'
+import { refundInWords, type WebReceipt } from '../../domain/web-orders.ts'
 import type { Mailer } from '../outside/mail.ts'
 import type { Database } from '../server/database/index.ts'
 import { type Signature, sendForRestaurant } from '../server/restaurant-mails.ts'
 import type { Settings } from '../server/settings.ts'
 import type { WebOrder } from '../server/web-orders.ts'
 import { readReceipt } from '../server/web-receipt.ts'
+import type { CardCheckouts } from './card-checkouts.ts'
 import type { Job } from './run.ts'
 
 interface News {
@@ -21,6 +22,8 @@ interface News {
   importe: number
   /** The amount to refund, if any. */
   to_return: number
+  /** What the card has not taken back, so that the restaurant gives it. */
+  by_hand: number | null
   currency: string
   pedido: WebOrder
   motivo: string | null
@@ -29,18 +32,26 @@ interface News {
   is_told: boolean
 }
 
-export const webOrderMails = (db: Database, mail: Mailer, settings: Settings): Job => ({
+export const webOrderMails = (
+  db: Database,
+  mail: Mailer,
+  settings: Settings,
+  checkouts: CardCheckouts,
+): Job => ({
   name: 'emails de pedidos web',
   every: 1000,
   due: 'private.web_customers_to_tell()',
   together: 5,
   /** Mails once for each thing that happens, with retries for a day. */
   async work(id) {
+    // the provider may refuse a refund, and then the mail must not promise it
+    await checkouts.checkOwn(id)
     const change = <Row>(sql: string) => db.withAllRights(query => query<Row>(sql, [id]))
     const [news] = await change<News>(
       `update pending_table_payments c set avisado = true from locales l
        where l.id = c.local_id and c.id = $1::text::uuid and not avisado and pedido is not null
        returning c.id::text, c.local_id::text, estado, importe::float, private.to_give_back(c)::float as to_return, pedido, motivo,
+         (select d.importe::float from cobros_datafono d where d.id = c.id and c.estado = 'en_caja') as by_hand,
          coalesce(config_fiscal ->> 'moneda', 'EUR') as currency,
          (select numero_ticket from pagos where id = c.pago_id) as numero_ticket,
          exists (select from pagos p join comandas o on o.id = p.comanda_id
@@ -69,11 +80,9 @@ export const webOrderMails = (db: Database, mail: Mailer, settings: Settings): J
 })
 
 function wordsFor(news: News, { name, hasWords }: Signature) {
-  const { estado, importe, to_return, currency, pedido, motivo, numero_ticket, is_cancelled } = news
+  const { estado, importe, to_return, by_hand, currency, pedido, motivo, numero_ticket, is_cancelled } = news
   const money = (amount: number) => inCurrency(amount, currency)
-  const back = to_return
-    ? `Te devolvemos ${money(to_return)} a la tarjeta. Según tu banco, tarda unos días en aparecer.`
-    : 'No se te ha cobrado nada.'
+  const back = refundInWords(to_return ? money(by_hand ?? to_return) : null, by_hand !== null)
   if (estado === 'registrado')
     return {
       subject: 'Hemos recibido tu pedido',

@@ -71,6 +71,8 @@ export const guestsFromHome = {
     /** Under which the page has sent it. */
     id: string
     estado: 'pendiente' | 'recibido' | 'cancelado' | 'devuelto'
+    /** The card does not take the money back, so the restaurant gives it. */
+    en_caja: boolean
     importe: number
     /** Why it was not made. */
     motivo: string | null

@@ -202,7 +202,10 @@ create function private.checkout_given_back(checkout_id uuid, amount numeric) re
   where id = checkout_id and estado = 'por_devolver' and private.to_give_back(c) = amount
 $$;
 
-/** Refunds that the provider cannot make, a cashier does: every till shows them until somebody has done it. */
+/**
+ * Refunds that the provider cannot make, a cashier does: every till shows them until somebody has done it. A customer of the web
+ * page is told so, whatever an earlier mail has said.
+ */
 create function private.leave_refund_to_till(checkout_id uuid) returns void
   language sql set search_path = '' as $$
   select from public.pending_table_payments where id = checkout_id for no key update;
@@ -210,7 +213,8 @@ create function private.leave_refund_to_till(checkout_id uuid) returns void
     select id, private.to_give_back(c) as amount, devuelto as before from public.pending_table_payments c
     where id = checkout_id and estado = 'por_devolver'
   ), left_over as (
-    update public.pending_table_payments c set estado = 'en_caja', preguntar_el = null, devuelto = amount
+    update public.pending_table_payments c set estado = 'en_caja', preguntar_el = null, devuelto = amount,
+      avisado = avisado and amount <= before
     from owed where c.id = owed.id returning c.*, amount - before as rest
   )
   insert into public.cobros_datafono (id, local_id, mesa_id, importe, cobro, referencia, estado, transaccion)
