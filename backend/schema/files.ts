@@ -43,6 +43,7 @@ export const schemaFiles = [
   'changes/035_deleted_dishes.sql',
   'changes/036_closing_beside_others.sql',
   'changes/037_percentages_of_joined_guests.sql',
+  'changes/038_returned_balances.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',

@@ -54,7 +54,11 @@ begin
       where id = used.card;
       update public.recompensas_clientes set estado = 'Pendiente' where id = used.reward;
     end if;
-    update public.tarjetas_regalo set estado = 'activa', saldo_actual = saldo_actual + used.money where id = used.gift_card;
+    -- who gets money back on a card that is over by then has a month to spend it
+    update public.tarjetas_regalo set estado = 'activa', saldo_actual = saldo_actual + used.money,
+      fecha_caducidad = case when used.money > 0 and fecha_caducidad < now() + interval '1 month' then now() + interval '1 month'
+        else fecha_caducidad end
+    where id = used.gift_card;
   end loop;
 end $$;
 

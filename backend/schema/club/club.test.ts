@@ -392,6 +392,22 @@ test('a card that has less than the table owes pays what it has, and the rest st
   ])
 })
 
+test('money that comes back to a card after its last day can be spent', async () => {
+  await sql(`update locales set nif_fiscal = 'B12345678' where id = '${restaurant}'`)
+  const { codigo } = (await sell(30)).tarjeta
+  await order([dish('Paella', 30)])
+  const { pago } = await payWith(codigo, await read())
+  await sql(
+    `update tarjetas_regalo set fecha_caducidad = now() - interval '1 day' where codigo = '${codigo}'`,
+  )
+  const [{ ticket }] = await sql(`select ticket_fiscal_id as ticket from pagos where id = '${pago.id}'`)
+  const manager = await staff(db, restaurant, 'Manager')
+  await callFunction(db, manager, 'rpc_emitir_rectificativa', { p_ticket_original_id: ticket })
+  await order([dish('Paella', 30)])
+  await payWith(codigo, await read())
+  expect(await card(codigo)).toEqual({ estado: 'agotada', saldo: 0 })
+})
+
 test('two tills that pay with one card at the same moment take its money once', async () => {
   const { codigo } = (await sell(30)).tarjeta
   const other = await aTable()
