@@ -1,4 +1,5 @@
 /** A restaurant's services, bookings and closed days: as a form shows them, and as its row holds them. */
+import { blocksOn, closedDayOn, isBlocked, isClosedWeekday } from './bookings.ts'
 import type { ClosedDay } from './closed-days.ts'
 import { bringsOrders } from './delivery.ts'
 import type { Rows } from './rows.ts'
@@ -28,13 +29,31 @@ export type Services = WeekValues<'reservas' | 'llevar' | 'domicilio'> & {
   [Day in `cerrado.${string}`]: ClosedDay | null
 }
 
-const closedOf = ({ dias_cerrados }: Row) => (Array.isArray(dias_cerrados) ? dias_cerrados : [])
+const closedOf = ({ dias_cerrados }: Pick<Row, 'dias_cerrados'>) =>
+  Array.isArray(dias_cerrados) ? dias_cerrados : []
 
 const ownHours = ['reservas', 'llevar', 'domicilio'] as const
 
 /** Until somebody gives a service its own hours it has those of the restaurant. */
-const weekOf = ({ horarios, horarios_servicios }: Row, service: (typeof ownHours)[number]) =>
-  horarios_servicios[service] ?? changedWeek('horarios', horarios, {})
+const weekOf = (
+  { horarios, horarios_servicios }: Pick<Row, 'horarios' | 'horarios_servicios'>,
+  service: (typeof ownHours)[number],
+) => horarios_servicios[service] ?? changedWeek('horarios', horarios, {})
+
+/** Whether nobody is served then, by the days of the week and those that are closed. */
+export function isClosedFor(
+  service: (typeof ownHours)[number],
+  row: Pick<Row, 'horarios' | 'horarios_servicios' | 'dias_cerrados'>,
+  fecha: string,
+  hora: string,
+) {
+  const days = closedOf(row)
+  return (
+    isClosedWeekday(weekOf(row, service), fecha) ||
+    closedDayOn(days, fecha) !== undefined ||
+    isBlocked(blocksOn([], days, fecha), hora)
+  )
+}
 
 export function servicesOf(row: Row) {
   const { salon, takeaway, reservas, max_pax_reserva, duracion_reserva } = row.config_servicio

@@ -85,6 +85,49 @@ test('two people in the same hours and services both keep theirs, also after a f
   })
 })
 
+test('who closes a day reads first whom it has promised a table or a dinner', async () => {
+  const id = await newRestaurant(service)
+  const fecha = `${nextYear}-12-24`
+  await sql(
+    `with booking as (
+       insert into reservas (local_id, fecha, hora, pax, nombre_cliente, telefono_cliente, estado)
+       select $1::text::uuid, $2::text::date, hora, 4, name, '600111222', state
+       from (values ('21:00', 'Marta', 'confirmada'), ('14:00', 'Luis', 'confirmada'), ('21:30', 'Rosa', 'cancelada')) b (hora, name, state)
+     )
+     insert into comandas (local_id, tipo, estado, items, datos_cliente)
+     values ($1::text::uuid, 'Para Llevar', 'pendiente_pago', '[{"nombre": "Paella", "precio_unitario": 20}]',
+       jsonb_build_object('nombre', 'Eva', 'canal_reparto', 'web', 'hora_recogida', $2::text || 'T20:30'))`,
+    id,
+    fecha,
+  )
+  const page = await open(id, '#settings/servicio')
+  await closeOn(page, fecha, ['18:00', '23:59'])
+  await formGone(page)
+  await press(page, 'Guardar Servicio')
+  const warning = page.locator('#zv-confirm-msg')
+  await warning.getByText('20:30: Eva (pedido de 20.00€)').waitFor()
+  const words = await warning.innerText()
+  expect(words).toContain('21:00: Marta, 600111222 (reserva, 4 personas)')
+  expect(words).not.toMatch(/Luis|Rosa/)
+  await press(page, 'Cancelar')
+  await see(page, 'Hay cambios sin guardar.')
+  expect(await storedOf(id)).toMatchObject({ dias_cerrados: [] })
+  await press(page, 'Guardar Servicio')
+  await press(page, 'Cerrar igualmente')
+  await see(page, 'Configuración de servicio guardada ✓')
+  expect(await storedOf(id)).toMatchObject({ dias_cerrados: [{ fecha }] })
+
+  // what is closed already is not asked about again
+  await page.getByRole('link', { name: 'Horarios' }).click()
+  const weekday = new Date(`${fecha}T12:00`).toLocaleDateString('es-ES', { weekday: 'long' })
+  await page.getByRole('switch', { name: new RegExp(weekday, 'i') }).uncheck()
+  await press(page, 'Guardar Horarios')
+  await warning.getByText('14:00: Luis').waitFor()
+  expect(await warning.innerText()).not.toContain('Marta')
+  await press(page, 'Cancelar')
+  await page.close()
+})
+
 /** A restaurant with a till at work. */
 async function openWithTill(config_fiscal: object) {
   const id = await openRestaurant(service)

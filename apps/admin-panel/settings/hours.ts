@@ -6,8 +6,9 @@ import { serviceTime } from '../../shared/clock.ts'
 import { publish } from '../../shared/handlers.ts'
 import { choice, newForm } from '../../shared/kit/index.ts'
 import { pageForm, savePageForm } from '../../shared/kit/page-form.ts'
-import { changeRestaurant, type Restaurant } from '../restaurant.ts'
+import type { Restaurant } from '../restaurant.ts'
 import { weekEditor } from '../week-editor.ts'
+import { changeHours } from './promised.ts'
 import { timeZones } from './time-zones.ts'
 
 const storedIn = ({ horarios, zona_horaria }: Pick<Restaurant, 'horarios' | 'zona_horaria'>) => ({
@@ -20,7 +21,7 @@ const saveHorarios = () =>
   savePageForm(
     form,
     ({ zona_horaria, ...typed }) =>
-      changeRestaurant(row => ({
+      changeHours(row => ({
         horarios: changedWeek('horarios', row.horarios, typed),
         zona_horaria: zona_horaria ?? row.zona_horaria,
       })),

@@ -5,10 +5,11 @@ import { publish } from '../../shared/handlers.ts'
 import { icon } from '../../shared/icon.ts'
 import { newForm, numberField, text, toggle } from '../../shared/kit/index.ts'
 import { pageForm, savePageForm } from '../../shared/kit/page-form.ts'
-import { changeRestaurant, type Restaurant, restaurant } from '../restaurant.ts'
+import { type Restaurant, restaurant } from '../restaurant.ts'
 import { webOrdersNote } from '../web-orders-note.ts'
 import { weekEditor } from '../week-editor.ts'
 import { closedDays, openDiaCerradoForm } from './closed-days.ts'
+import { changeHours } from './promised.ts'
 
 const form = newForm<Services>(
   'service',
@@ -25,7 +26,7 @@ const form = newForm<Services>(
 const saveConfigServicio = () =>
   savePageForm(
     form,
-    typed => changeRestaurant(row => withServices(row, typed)),
+    typed => changeHours(row => withServices(row, typed)),
     'Configuración de servicio guardada ✓',
   )
 
