@@ -221,6 +221,7 @@ test('a note stands over the first dish of its order, wherever a column ends', a
   await sql(`update comandas set notas_pedido = 'Alergia al marisco' where id = $1::text::uuid`, noted)
   const note = card('2').getByText('Alergia al marisco')
   await note.waitFor()
+  await note.getByText('NUEVO').waitFor()
   const dish = card('2').getByText('SOLOMILLO')
   const left = async (aim: typeof note) => (await aim.boundingBox())?.x ?? 0
   const apart = async () => Math.abs((await left(note)) - (await left(dish)))

@@ -22,6 +22,9 @@ export interface Row {
   marches?: true
 }
 
+/** By it the notes of an order are marked as new, as dishes are by the key of their row. */
+export const notesKey = (orderId: string) => `${orderId}-notas`
+
 /** Dishes of one course, under its name. */
 interface CourseGroup {
   /** 0 when the dishes have none. */

@@ -6,12 +6,13 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { minutesSince } from '../../domain/orders/kitchen-board.ts'
 import { notesOfOrder } from '../../domain/orders/readers.ts'
 import { icon } from '../shared/icon.ts'
-import { type Card, isAllAtPass, type Section } from './card-view.ts'
-import { marksOf } from './cards-on-board.ts'
+import { type Card, isAllAtPass, notesKey, type Section } from './card-view.ts'
+import { isMarkedNew, marksOf } from './cards-on-board.ts'
 import { measureAnew } from './columns.ts'
 import { dishRow } from './dish-row.ts'
 import { letGo } from './hand.ts'
 import { page } from './state.ts'
+import { breakable } from './syllables.ts'
 import { todoListoEstacion } from './workflow.ts'
 
 /** Minutes after which a card is late. */
@@ -56,6 +57,10 @@ function frame({ marched, order, takeaway, isActive }: Card, age: number) {
   return `order-card ${border} ${isActive ? '' : 'opacity-60 saturate-0'}`
 }
 
+/** Beside a table's number there is room for the order's age. */
+const titleLook = ({ title, number }: Card) =>
+  `card-title ${title.length + number.length > 6 ? 'card-title-long' : ''}`
+
 const banner = ({ marched, order }: Card, urgent: string) =>
   marched
     ? html`<p class="piece leads card-banner bg-info text-info-content">MARCHAR ${marched.label}</p>`
@@ -95,7 +100,7 @@ const openCard = (card: Card, age: number) => html`
       >
         ${icon('unfold_less')}
       </button>
-      <h2 class="card-title ${card.title.length > 6 ? 'card-title-long' : ''}">${card.title} ${card.number}</h2>
+      <h2 class=${titleLook(card)}>${card.title} ${card.number}</h2>
       <p class="card-facts">${ageChip(card, age)} ${pickUp(card)} ${page.compactLayout ? nothing : whoFor(card)}</p>
     </header>
     ${notes(card)} ${card.order.unreadable ? unreadable(card) : nothing}
@@ -123,7 +128,12 @@ function serveAll(card: Card) {
 function notes({ order }: Card) {
   const words = notesOfOrder(order)
   return words
-    ? html`<p class="piece leads px-3 py-2 text-xl leading-tight font-semibold text-warning wrap-break-word">📝 ${words}</p>`
+    ? html`<div class="piece leads px-3 py-2 text-warning">
+        <p class="dish-text">
+          ${isMarkedNew(notesKey(order.id)) ? html`<span class="chip bg-success text-success-content">NUEVO</span>` : nothing}
+          📝 ${breakable(words.toUpperCase())}
+        </p>
+      </div>`
     : nothing
 }
 
@@ -177,7 +187,7 @@ const foldedCard = (card: Card, age: number) => html`
       aria-label="Abrir ${card.title}"
       @click=${() => toggleMinimize(card.order.id)}
     >
-      <span class="card-title ${card.title.length > 6 ? 'card-title-long' : ''}">${card.title} ${card.number}</span>
+      <span class=${titleLook(card)}>${card.title} ${card.number}</span>
       ${ageChip(card, age)} ${icon('unfold_more')}
     </button>
   </article>`

@@ -1,10 +1,12 @@
 /** Tells the kitchen what has changed in an order: by its sounds, by marks on new dishes and by red cards. */
 import { isForKitchen } from '../../domain/orders/kitchen-board.ts'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
+import { notesOfOrder } from '../../domain/orders/readers.ts'
 import type { Rows } from '../../domain/rows.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { showCancelledCard, showRemovedDishes } from './cancellations.ts'
+import { notesKey } from './card-view.ts'
 import { isEmptied, newsOf } from './kitchen-orders.ts'
 import { orderOf } from './live.ts'
 import type { Order } from './records.ts'
@@ -33,6 +35,11 @@ function tellChange(before: Order | undefined, order: Order) {
   if (news.incoming) ring(order.items, isUrgentOrder(order))
   if (news.released) playCourseReleasedSound()
   if (news.added.length) tellAdded(order, news.added)
+  // an allergy may be told when the dishes are on the stove
+  if (before && isForKitchen(before, serviceTime()) && notesOfOrder(before) !== notesOfOrder(order)) {
+    markNew([notesKey(order.id)])
+    ring(order.items, isUrgentOrder(order))
+  }
 }
 
 function ring(lines: OrderLine[], urgent: boolean) {

@@ -35,7 +35,7 @@ export const page = {
   dismissedCancelIds: new Set<string>(),
 
   // ---- marks on dishes, by row key: "<order id>-<line>" or "<order id>-<line>-<dish of its set menu>"
-  /** Just added to an order that was here before. */
+  /** Just added to an order that was here before; its notes too, by their `notesKey`. */
   newItemMarks: new Set<string>() as ReadonlySet<string>,
 
   // ---- this screen's settings (settings.ts)

@@ -44,6 +44,7 @@ export const schemaFiles = [
   'changes/036_closing_beside_others.sql',
   'changes/037_percentages_of_joined_guests.sql',
   'changes/038_returned_balances.sql',
+  'changes/039_other_notes.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',

@@ -12,6 +12,8 @@ export interface Told {
   dice: 'en_espera' | 'en_cocina' | 'cancelado'
   /** None for what is taken along. */
   mesa?: string
+  /** The notes of its order have changed since. */
+  otras_notas?: boolean
 }
 
 /** An option chosen for a dish; the diners' app names it `nombre`, the staff's apps `opcion`. */

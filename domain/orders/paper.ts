@@ -6,8 +6,11 @@ import type { OrderLine, Told } from './order-line.ts'
 import { isDish, isToBeChosen } from './readers.ts'
 import { stateOf } from './states.ts'
 
-/** "nuevo": to be cooked, or held; "marcha": held until now; "otra_mesa": for another table; "cancelado": not to be cooked. */
-export type PaperNews = 'nuevo' | 'marcha' | 'otra_mesa' | 'cancelado'
+/**
+ * "nuevo": to be cooked, or held; "marcha": held until now; "otra_mesa": for another table; "notas": with other notes for the
+ * whole order; "cancelado": not to be cooked.
+ */
+export type PaperNews = 'nuevo' | 'marcha' | 'otra_mesa' | 'notas' | 'cancelado'
 
 export const saidToKitchen = (dice: Told['dice'], mesa?: string | null): Told => ({
   dice,
@@ -28,6 +31,7 @@ export function newsBetween(before: Told | undefined, now: Told): PaperNews[] {
   return [
     ...(now.mesa && now.mesa !== before.mesa ? (['otra_mesa'] as const) : []),
     ...(now.dice === 'en_cocina' && before.dice === 'en_espera' ? (['marcha'] as const) : []),
+    ...(before.otras_notas ? (['notas'] as const) : []),
   ]
 }
 

@@ -87,6 +87,21 @@ test.each<[string, PrintedOrder, string, string[]]>([
       ...['CAMBIO DE MESA', 'MESA 1', 'A MESA 2', '21:05', '1x Sopa'],
     ],
   ],
+  [
+    'an allergy that is told after the ticket: nothing is cooked twice',
+    order(
+      [readSoup, readSteak].map(dish => ({
+        ...dish,
+        papel: { dice: 'en_cocina', mesa: '1', otras_notas: true },
+      })),
+      { notas_pedido: 'Celíaca' },
+    ),
+    '1',
+    [
+      ...['CAMBIO DE NOTAS', 'MESA 1', '21:05', 'Celíaca', 'YA PEDIDO:'],
+      ...['1x Sopa', 'EN ESPERA', '1x Solomillo', '+ Poco hecho'],
+    ],
+  ],
   ['what was cancelled before the kitchen heard of it', order([cancelled(soup)]), '1', []],
   [
     'what was cancelled when it was cooked',

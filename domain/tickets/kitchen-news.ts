@@ -6,7 +6,7 @@ import { groupBy } from '../group-by.ts'
 import type { OrderLine } from '../orders/order-line.ts'
 import { newsBetween, type PaperNews } from '../orders/paper.ts'
 import { courseOf, dishesOf } from '../orders/readers.ts'
-import { cancelTicket, movedTicket } from './changed-dishes.ts'
+import { cancelTicket, movedTicket, notesTicket } from './changed-dishes.ts'
 import type { Part } from './document.ts'
 import { dishesOfOrder, type Rank } from './kitchen-dishes.ts'
 import {
@@ -48,6 +48,8 @@ export function kitchenNews(
     dishes.length ? toCook(title, dishes, since, printer) : []
   const open = told.filter(({ dish }) => dish.estado_item !== 'cancelado')
   const started = having('marcha')
+  // the ticket of a course that starts says them, too
+  const noted = having('notas').filter(one => !started.includes(one))
   const fresh = (order: PrintedOrder) =>
     ticket(
       order.items.some(({ papel }) => papel) ? 'AÑADIDO' : newOrder,
@@ -59,7 +61,7 @@ export function kitchenNews(
     ...moves(having('otra_mesa'), printer, now),
     ...(isAgain
       ? ticket('REENVIO COMANDA', open)
-      : [...ticket(startOf(started), started), ...orders.flatMap(fresh)]),
+      : [...newNotes(noted, printer, now), ...ticket(startOf(started), started), ...orders.flatMap(fresh)]),
   ]
 }
 
@@ -106,6 +108,11 @@ const moves = (moved: Told[], { numberOf }: KitchenPrinter, now: Date) =>
     const [{ from, to }] = ofTable
     return movedTicket(numberOf(from), numberOf(to), dishesIn(ofTable), now, mayBeOut(ofTable))
   })
+
+const newNotes = (noted: Told[], { numberOf }: KitchenPrinter, now: Date) =>
+  [...groupBy(noted, ({ order }) => order)].flatMap(([order, ofOrder]) =>
+    notesTicket(order, numberOf(ofOrder[0].to), dishesIn(ofOrder), now, mayBeOut(ofOrder)),
+  )
 
 function startOf(started: Told[]) {
   const courses = [...new Set(dishesIn(started).map(courseOf))]

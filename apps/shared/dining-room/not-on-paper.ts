@@ -7,6 +7,7 @@ import type { Order } from './records.ts'
 const words: Record<PaperNews, string> = {
   cancelado: 'No preparar',
   otra_mesa: 'Ahora en esta mesa',
+  notas: 'Leer las notas',
   marcha: 'Marchar',
   nuevo: 'Preparar',
 }

@@ -36,7 +36,7 @@ begin
           || !exists(@.papel) && @.en_impresora.dice != "cancelado")
         || (!exists(@.estado_item) || @.estado_item == "en_cocina" || @.estado_item == "en_espera")
           && (!exists(@.papel) || @.papel.dice == "cancelado" || $mesa != null && !(@.papel.mesa == $mesa)
-            || @.papel.dice == "en_espera" && !(@.estado_item == "en_espera"))))',
+            || @.papel.dice == "en_espera" && !(@.estado_item == "en_espera") || @.papel.otras_notas == true)))',
       jsonb_build_object('mesa', placed.mesa_id))) end;
 end $$;
 
@@ -49,6 +49,22 @@ create function private.told_to_kitchen(placed public.comandas) returns jsonb
       else line - 'en_impresora' || jsonb_build_object('papel', jsonb_strip_nulls(jsonb_build_object(
         'dice', coalesce(line ->> 'estado_item', 'en_cocina'), 'mesa', placed.mesa_id))) end order by place), '[]')
   from jsonb_array_elements(placed.items) with ordinality all_lines (line, place)
+$$;
+
+/** What kitchen tickets say of a whole order: `notesOfOrder`. */
+create function private.notes_of_order(placed public.comandas) returns text
+  language sql immutable set search_path = '' as $$
+  select concat_ws(' · ',
+    nullif(trim(E' \n\r\t' from coalesce(nullif(placed.notas_pedido, ''), placed.datos_cliente ->> 'notas_pedido')), ''),
+    nullif(trim(E' \n\r\t' from placed.datos_cliente ->> 'notas_reparto'), ''))
+$$;
+
+/** The notes for the whole order have changed: the paper of each dish lacks them, also that of a ticket on its way. */
+create function private.with_other_notes(lines jsonb) returns jsonb
+  language sql immutable set search_path = '' as $$
+  select coalesce(jsonb_agg(line || coalesce((select jsonb_object_agg(key, value || '{"otras_notas": true}')
+    from jsonb_each(line) where key in ('papel', 'en_impresora')), '{}') order by place), '[]')
+  from jsonb_array_elements(lines) with ordinality all_lines (line, place)
 $$;
 
 create function private.count_owed_paper() returns trigger

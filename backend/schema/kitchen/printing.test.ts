@@ -196,6 +196,7 @@ test('the database judges dishes as the pages do: whether paper lacks something,
   const said = () => ({
     dice: one(['en_espera', 'en_cocina', 'cancelado'] as const),
     mesa: one([table, 'otra']),
+    ...(often(0.2) && { otras_notas: true }),
   })
   for (let round = 0; round < 150; round++) {
     const items = Array.from({ length: 1 + upTo(2) }, (): OrderLine => {

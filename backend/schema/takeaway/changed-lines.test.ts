@@ -162,3 +162,21 @@ test('what still cooks when a rider comes goes on, also for who picks it up in t
   await ride('recoger', late)
   expect((await save({ id: late.id, tipo: 'Para Llevar' })).comanda.estado).toBe('listo')
 })
+
+test('notes for the whole order that change after its ticket are owed to paper, once', async () => {
+  const { comanda: order } = await save({ items: [paella(2), dish('Flan', 5)] })
+  await cookedAs(order, [paella(2), dish('Flan', 5, servido)])
+  const change = async (notas_pedido: string) => {
+    await save({
+      id: order.id,
+      items: [paella(2), dish('Flan', 5)],
+      datos_cliente: { nombre: 'Marta', notas_pedido },
+    })
+    return stand(order)
+  }
+  expect(await change('')).toMatchObject({ owed: 0 })
+  const noted = await change('Alérgica al marisco')
+  expect([told(noted), noted.owed]).toEqual(['2 Paella en_cocina, 1 Flan servido', 1])
+  await sql(`update comandas set items = private.told_to_kitchen(comandas) where id = '${order.id}'`)
+  expect(await change('Alérgica al marisco')).toMatchObject({ owed: 0 })
+})

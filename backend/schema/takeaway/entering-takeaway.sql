@@ -130,6 +130,9 @@ begin
   placed.datos_cliente := private.with_amounts(placed, stored);
   placed.urgente := coalesce((wanted ->> 'urgente')::boolean, stored.urgente, false);
   placed.notas_pedido := coalesce(wanted ->> 'notas_pedido', placed.datos_cliente ->> 'notas_pedido');
+  if private.notes_of_order(placed) <> private.notes_of_order(stored) then
+    placed.items := private.with_other_notes(placed.items);
+  end if;
   placed.nombre_cliente := placed.datos_cliente ->> 'nombre';
   if not coalesce(stored.pagado, false) then
     placed.cliente_id := (select id from public.clientes where local_id = placed.local_id

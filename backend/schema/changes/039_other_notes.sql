@@ -1,0 +1,1 @@
+-- Functions only: notes for a whole order that change after its ticket reach the kitchen's paper.
