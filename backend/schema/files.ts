@@ -45,6 +45,7 @@ export const schemaFiles = [
   'changes/037_percentages_of_joined_guests.sql',
   'changes/038_returned_balances.sql',
   'changes/039_other_notes.sql',
+  'changes/040_paid_too_much.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',

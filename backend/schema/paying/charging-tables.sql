@@ -168,7 +168,8 @@ begin
   payment.items := private.owed_of(private.lines_of(bill.orders))
     || private.adjustment(reason, -bill.discount - typed)
     || private.adjustment('Ya pagado en partes', -bill.parts)
-    || private.adjustment('Descuento sin usar', bill.due - (bill.total - bill.discount - bill.parts));
+    || private.adjustment(case when bill.parts > 0 then 'Pagado de más' else 'Descuento sin usar' end,
+      bill.due - (bill.total - bill.discount - bill.parts));
   payment.datos_cliente := (select private.only_keys(datos_cliente, 'comensales', 'creado_por')
     from public.comandas where id = bill.orders[1]) || payment.datos_cliente;
   if p_propina <> 0 then

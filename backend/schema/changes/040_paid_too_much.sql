@@ -1,0 +1,1 @@
+-- Only a function is new: a ticket calls what guests have paid too much by its name.
