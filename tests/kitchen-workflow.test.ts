@@ -42,9 +42,21 @@ test('two screens move the dishes of one order, each its own and one dish togeth
   const tap = async (on: Page, dishes: string[]) => {
     for (const name of dishes) await row(name, on).click()
   }
+  // neither hears of the other's tap before its own
+  let store = () => {}
+  const allTapped = new Promise<void>(resolve => {
+    store = resolve
+  })
+  for (const screen of [page, other])
+    await screen.route('**/functions/take-step', async route => {
+      await allTapped
+      await route.continue()
+    })
   await Promise.all([tap(page, ['Flan', 'Sopa']), tap(other, ['Flan', 'Pulpo'])])
+  store()
   await expect.poll(() => standing(order)).toBe('en_cocina: Sopa en_pase, Pulpo en_pase, Flan en_pase')
   await Promise.all([page, other].map(screen => screen.getByText('TODO LISTO').waitFor()))
+  for (const screen of [page, other]) await screen.unrouteAll()
   await expect.poll(async () => (await printed()).length - before).toBe(3)
 
   await press('TODO LISTO')

@@ -1,6 +1,6 @@
 /** Who takes part in which support chat, and what they may leave there. */
 import { randomUUID } from 'node:crypto'
-import { beforeAll, expect, onTestFinished, test } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { SupportChat } from '../../../domain/support-chat.ts'
 import { account, aRestaurant, callFunction, nobody, staff } from '../../../tests/support/callers.ts'
 import { db, service, sql, startService } from '../../../tests/support/site.ts'
@@ -64,6 +64,8 @@ beforeAll(async () => {
   }
   await ask(callers['its owner'], {})
 })
+// strangers without an address share their tries
+beforeEach(() => sql('delete from private.tries'))
 
 test('a restaurant’s chat is for those who manage the restaurant, as a visitor’s is for who knows its id', async () => {
   const photo = jpeg(100).toString('base64')
