@@ -46,6 +46,7 @@ export const schemaFiles = [
   'changes/038_returned_balances.sql',
   'changes/039_other_notes.sql',
   'changes/040_paid_too_much.sql',
+  'changes/041_last_days_of_gift_cards.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',

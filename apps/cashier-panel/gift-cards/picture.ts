@@ -3,6 +3,7 @@ import '@fontsource/playfair-display/latin-400-italic.css'
 import '@fontsource/playfair-display/latin-500.css'
 import '@fontsource/playfair-display/latin-700-italic.css'
 import type { Rows } from '../../../domain/rows.ts'
+import { ownTimeZone } from '../../../domain/wall-clock.ts'
 import { currency } from '../../shared/currency.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 
@@ -125,4 +126,9 @@ function drawWords(brush: Brush, card: Rows['tarjetas_regalo'], phrase: string) 
 }
 
 const dayOf = (time: string) =>
-  new Date(time).toLocaleDateString('es-ES', { day: '2-digit', month: '2-digit', year: 'numeric' })
+  new Date(time).toLocaleDateString('es-ES', {
+    day: '2-digit',
+    month: '2-digit',
+    year: 'numeric',
+    timeZone: ownTimeZone(),
+  })

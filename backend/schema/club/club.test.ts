@@ -374,6 +374,17 @@ test('a card is sold once, and pays as long as it lasts', async () => {
   expect(await card(codigo)).toEqual({ estado: 'agotada', saldo: 0 })
 })
 
+test('a card is good until the end of the day that is printed on it, wherever the restaurant is', async () => {
+  await sql(`update locales set zona_horaria = 'America/Santiago' where id = '${restaurant}'`)
+  const { codigo } = (await sell(50)).tarjeta
+  expect(
+    await sql(`select ends::time::text as time, ends::date = (here + interval '1 year')::date as is_last_day
+      from tarjetas_regalo, lateral (select fecha_caducidad at time zone 'America/Santiago' as ends,
+        now() at time zone 'America/Santiago' as here) there
+      where codigo = '${codigo}' and local_id = '${restaurant}'`),
+  ).toEqual([{ time: '23:59:59', is_last_day: true }])
+})
+
 test('a card that has less than the table owes pays what it has, and the rest stays owed', async () => {
   const { codigo } = (await sell(20)).tarjeta
   await order([dish('Paella', 30)])

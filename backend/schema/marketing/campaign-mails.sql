@@ -101,7 +101,7 @@ begin
     insert into public.tarjetas_regalo (local_id, codigo, fecha_caducidad, tipo_descuento, valor_descuento, tipo_regalo,
       producto_id, producto_nombre)
     select l.id, prefix || substr(private.gift_code(), 3),
-      ((now() at time zone zona_horaria)::date + days + 1)::timestamp at time zone zona_horaria - interval '1 second',
+      private.end_of_day((now() at time zone zona_horaria)::date + days, zona_horaria),
       code.tipo_descuento, code.valor_descuento, code.tipo_regalo, code.producto_id, code.producto_nombre
     from public.locales l where l.id = code.local_id
     on conflict (local_id, codigo) do nothing returning codigo into made;

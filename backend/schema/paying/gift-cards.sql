@@ -7,6 +7,7 @@ create table public.tarjetas_regalo (
   codigo text not null check (codigo = upper(trim(codigo)) and codigo <> ''),
   -- 'inactiva' until it is paid
   estado text not null default 'activa' check (estado in ('inactiva', 'activa', 'agotada')),
+  -- the end of its last day, which is printed on it
   fecha_caducidad timestamptz,
   creado_el timestamptz not null default now(),
 
@@ -53,6 +54,12 @@ create function private.gift_code() returns text language sql volatile set searc
   from (select sha256(uuid_send(gen_random_uuid())) as chance offset 0) drawn, generate_series(0, 7) place
 $$;
 
+/** What is good until this day can be used until its last second. */
+create function private.end_of_day(day date, zone text) returns timestamptz
+  language sql immutable set search_path = '' as $$
+  select (day + 1)::timestamp at time zone zone - interval '1 second'
+$$;
+
 /**
  * Sells a gift card: the card with its code, the payment and its ticket, or nothing of it. Idempotent by `p_id`, the card's own:
  * asked for again, the same card comes back.
@@ -81,7 +88,8 @@ begin
       insert into public.tarjetas_regalo (id, local_id, codigo, importe_inicial, saldo_actual, comprador_nombre,
         comprador_telefono, destinatario_nombre, fecha_caducidad)
       values (p_id, p_local_id, private.gift_code(), p_importe, p_importe, p_comprador_nombre,
-        p_comprador_telefono, p_destinatario_nombre, now() + interval '1 year')
+        p_comprador_telefono, p_destinatario_nombre, private.end_of_day(
+          (now() at time zone restaurant.zona_horaria + interval '1 year')::date, restaurant.zona_horaria))
       on conflict (local_id, codigo) do nothing returning * into card;
       exit when found;
     end loop;
