@@ -68,7 +68,9 @@ export function loadCart() {
     if (!updated_at || Date.now() - updated_at > lifetime) return forget(cartKey())
     page.cart = (cart as CartLine[]).flatMap(line => {
       const product = page.products.find(({ id }) => id === line.id)
-      return product ? [{ ...line, precio: line._canje ? 0 : product.precio_base }] : []
+      if (!product) return []
+      if (!line._canje) return [{ ...line, precio: product.precio_base }]
+      return product.es_premio && product.puntos_coste ? [{ ...line, _canje_pts: product.puntos_coste }] : []
     })
     // the guest sees once more where it goes, and for how much
     page.delivery.picked = picked ?? null

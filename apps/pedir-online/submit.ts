@@ -21,10 +21,11 @@ function orderNow() {
   return {
     local_id: page.localId,
     tipo: page.orderType,
-    items: page.cart.map(({ id, qty, _canje = false }) => ({
+    items: page.cart.map(({ id, qty, _canje = false, _canje_pts }) => ({
       producto_id: id,
       cantidad: qty,
       es_canje: _canje,
+      puntos: _canje_pts,
     })),
     total: total(),
     cashback: cashbackSpent(),

@@ -314,6 +314,8 @@ test('members pay with points and cashback, and have them again when the order i
     { producto_id: prize, cantidad: 1, es_canje: true },
   ]
   await expect(send({ items })).rejects.toThrow('Tienes 0 y necesitas 100')
+  const cheaper = items.map(item => ({ ...item, puntos: 90 }))
+  await expect(send({ items: cheaper }, ana)).rejects.toThrow('cuesta ahora 100 puntos')
   expect(await send({ items, cashback: 20, total: 0 }, ana)).toMatchObject({
     no_payment_required: true,
     redirect_url: expect.stringContaining('payment=success&free=1'),

@@ -6,7 +6,7 @@ import { RequestError } from '../server/errors.ts'
 import { httpFunction } from '../server/http-function.ts'
 
 export default httpFunction('take-club-prize', async (asked, caller, { db }) => {
-  const { id, device_id, producto_id, recompensa_id = null } = asked
+  const { id, device_id, producto_id, recompensa_id = null, puntos } = asked
   await forDiner(db, caller, async query => {
     const [found] = await query<{ product: Rows['productos']; is_there: boolean }>(
       `select to_jsonb(p) as product, exists (select from private.cart_lines where id = $2::text::uuid) as is_there
@@ -22,8 +22,11 @@ export default httpFunction('take-club-prize', async (asked, caller, { db }) => 
     if (line.refusal !== null) throw new RequestError(409, 'not_served', line.refusal)
     await query(
       `select private.put_prize_in_cart($1, $2::text::uuid, $3::text::uuid, $4::text::uuid, $5::text::jsonb,
-         $6::text::jsonb)`,
-      [device_id, id, producto_id, recompensa_id, JSON.stringify(line.shown), JSON.stringify([line.ordered])],
+         $6::text::jsonb, $7::text::numeric)`,
+      [
+        ...[device_id, id, producto_id, recompensa_id, JSON.stringify(line.shown)],
+        ...[JSON.stringify([line.ordered]), puntos === undefined ? null : String(puntos)],
+      ],
     )
   })
   return {}

@@ -147,7 +147,7 @@ async function linesOf(query: Query, asked: AskedOrder, decimals: number): Promi
   const ids = asked.items.map(({ producto_id }) => producto_id)
   const products = await readProducts(query, asked.local_id, ids)
   const creado_el = new Date().toISOString()
-  return asked.items.map(({ producto_id, cantidad, es_canje }) => {
+  return asked.items.map(({ producto_id, cantidad, es_canje, puntos = Number.POSITIVE_INFINITY }) => {
     const product = products.find(({ id }) => id === producto_id)
     if (product && !product.is_offered) throw refused(`«${product.nombre}» se ha agotado.`, 'changed')
     const line = guestLine({ producto_id, opciones: [], nota: '', cantidad }, product, [], decimals)
@@ -158,6 +158,8 @@ async function linesOf(query: Query, asked: AskedOrder, decimals: number): Promi
     }
     const { es_premio, puntos_coste } = product
     if (!es_premio || !puntos_coste) throw refused(`«${product.nombre}» ya no es un premio.`, 'changed')
+    if (puntos_coste > puntos)
+      throw refused(`«${product.nombre}» cuesta ahora ${puntos_coste} puntos.`, 'changed')
     return {
       ...line.ordered,
       creado_el,

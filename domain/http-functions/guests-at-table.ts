@@ -57,6 +57,8 @@ export const guestsAtTable = {
       producto_id: id,
       /** A prize that the member has taken before. */
       recompensa_id: optional(orNull(id)),
+      /** The points that the page showed. */
+      puntos: optional(number),
     }),
   ).answers<Done>(),
 

@@ -34,7 +34,16 @@ export const guestsFromHome = {
       anteriores: optional(list(id, 10)),
       local_id: id,
       tipo: oneOf('Domicilio', 'Para Llevar'),
-      items: list(object({ producto_id: id, cantidad: whole(1, 1_000_000), es_canje: flag }), 5000),
+      items: list(
+        object({
+          producto_id: id,
+          cantidad: whole(1, 1_000_000),
+          es_canje: flag,
+          /** The points that the page showed for one. */
+          puntos: optional(number),
+        }),
+        5000,
+      ),
       /** The total that the page showed. */
       total: number,
       /** So much of the member's balance. */

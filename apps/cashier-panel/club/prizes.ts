@@ -56,7 +56,9 @@ export async function openClubPrizesModal() {
         button: 'Canjear',
         take: async () => {
           const done = `✅ Premio "${nombre}" canjeado por ${cost} pts`
-          if (await spend({ p_tipo: 'prize', p_producto_id: id }, done)) close()
+          if (await spend({ p_tipo: 'prize', p_producto_id: id, p_importe: cost }, done)) close()
+          // the office may have changed what it costs
+          else await readPrizes()
         },
       })
     })
@@ -66,16 +68,19 @@ export async function openClubPrizesModal() {
       body: html`<p class="pb-2">Puntos disponibles: <b class="money">${points} pts</b></p>${list(rows, hint)}`,
     }
   })
-  const { data, error } = await backendClient
-    .from('productos')
-    .select(prizeColumns)
-    .eq('local_id', restaurant.id)
-    .eq('es_premio', true)
-    .order('puntos_coste')
-  if (error) console.error('[Club] load prizes error:', error.message)
-  prizes = data
-  hint = error ? 'Error al cargar premios' : 'No hay premios configurados'
-  redraw()
+  const readPrizes = async () => {
+    const { data, error } = await backendClient
+      .from('productos')
+      .select(prizeColumns)
+      .eq('local_id', restaurant.id)
+      .eq('es_premio', true)
+      .order('puntos_coste')
+    if (error) console.error('[Club] load prizes error:', error.message)
+    prizes = data
+    hint = error ? 'Error al cargar premios' : 'No hay premios configurados'
+    redraw()
+  }
+  await readPrizes()
   return dialog
 }
 

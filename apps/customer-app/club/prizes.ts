@@ -48,7 +48,7 @@ function prizeCard(prize: Prize) {
 }
 
 /** Prizes are taken one at a time: the next one depends on the points that are left. */
-const take = ({ id, nombre, pendiente }: Prize, card: Element) =>
+const take = ({ id, nombre, pendiente, puntos_coste }: Prize, card: Element) =>
   once('prize', () =>
     once(id, async () => {
       const asked = {
@@ -56,6 +56,7 @@ const take = ({ id, nombre, pendiente }: Prize, card: Element) =>
         device_id: page.deviceId,
         producto_id: id,
         recompensa_id: pendiente,
+        puntos: puntos_coste,
       }
       const { error } = await untilAnswered(() => backendClient.functions.invoke('take-club-prize', asked))
       await Promise.all([refreshTable(), readClub()])

@@ -146,8 +146,8 @@ end $$;
 
 /**
  * Spends what the member linked to a table has: "cashback" takes `p_importe` off the bill, "prize" the price of a product for its
- * points, "free_menu" that of a set menu for a full stamp card. `p_clave` is the benefit's idempotency key. Answers what came off
- * the bill.
+ * points (`p_importe` as the till has shown them), "free_menu" that of a set menu for a full stamp card. `p_clave` is the
+ * benefit's idempotency key. Answers what came off the bill.
  */
 create function public.rpc_canjear_club(
   p_mesa_id uuid, p_sesion_id uuid, p_cliente_id uuid, p_clave uuid, p_tipo text,
@@ -188,6 +188,8 @@ begin
     used.points := coalesce(prize.puntos_coste, 0);
     if prize.id is null then
       raise 'Ese producto ya no es un premio.';
+    elsif used.points > p_importe then
+      raise '«%» cuesta ahora % puntos.', prize.nombre, used.points;
     elsif used.points > member.puntos then
       raise 'Puntos insuficientes';
     end if;

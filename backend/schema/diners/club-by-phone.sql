@@ -181,10 +181,11 @@ $$;
 
 /**
  * Puts a prize into the cart: for its points, or one that the member has taken before (`reward`). `item` and `lines` are those
- * of the product. A prize whose row leaves the cart stays the member's, to be used later.
+ * of the product, `shown` the points that the page has named. A prize whose row leaves the cart stays the member's, to be used
+ * later.
  */
-create function private.put_prize_in_cart(device text, row_id uuid, product uuid, reward uuid, item jsonb, lines jsonb)
-  returns void language plpgsql set search_path = '' as $$
+create function private.put_prize_in_cart(device text, row_id uuid, product uuid, reward uuid, item jsonb, lines jsonb,
+  shown numeric) returns void language plpgsql set search_path = '' as $$
 declare
   diner public.comensales := private.must_have_joined(device);
   member public.clientes := private.member_to_spend(row_id);
@@ -211,6 +212,8 @@ begin
     end if;
   elsif private.prize_ends(prize) <= now() then
     raise 'Ese premio ha caducado.';
+  elsif prize.puntos_coste > shown then
+    raise '«%» cuesta ahora % puntos.', prize.nombre, prize.puntos_coste;
   elsif coalesce(prize.puntos_coste, 0) > member.puntos then
     raise 'Puntos insuficientes';
   else

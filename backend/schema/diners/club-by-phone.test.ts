@@ -55,8 +55,12 @@ const enter = (who: Caller, device = phone, name?: string) =>
   })
 const cashback = (who: Caller, amount: number, id: string = randomUUID(), device = phone) =>
   callFunction(db, who, 'rpc_cashback_en_carrito', { p_device_id: device, p_id: id, p_importe: amount })
-const prize = (who: Caller, product: string, id: string, reward?: string) =>
-  takeClubPrize({ id, device_id: phone, producto_id: product, recompensa_id: reward }, who, service.ground)
+const prize = (who: Caller, product: string, id: string, reward?: string, shown?: number) =>
+  takeClubPrize(
+    { id, device_id: phone, producto_id: product, recompensa_id: reward, puntos: shown },
+    who,
+    service.ground,
+  )
 const remove = (who: Caller, id: string, device = phone) =>
   callFunction(db, who, 'rpc_cantidad_en_carrito', { p_device_id: device, p_id: id, p_cantidad: 0 })
 
@@ -225,6 +229,27 @@ test('a prize costs its points once, and waits for its member when it leaves the
   await sql(`update comandas set estado = 'cancelada' where mesa_id = '${table}'`)
   expect((await rewards()).map(({ estado }) => estado)).toEqual(['Pendiente', 'Pendiente'])
   expect(await balance(id)).toMatchObject({ puntos: 50 })
+})
+
+test('a prize that has become dearer is not taken for more points than the phone or the till has shown', async () => {
+  const { id } = await enter(eva)
+  await give(id, 0, 500)
+  await eat(20)
+  await send(eva)
+  const flan = await add('productos', { nombre: 'Flan', precio_base: 4, es_premio: true, puntos_coste: 200 })
+  const cashier = await staff(db, restaurant, 'Cajero')
+  const [{ seating }] = await sql(`select sesion_actual_id as seating from mesas where id = '${table}'`)
+  const atTill = (shown: number) =>
+    callFunction(db, cashier, 'rpc_canjear_club', {
+      ...{ p_mesa_id: table, p_sesion_id: seating, p_cliente_id: id, p_clave: randomUUID() },
+      ...{ p_tipo: 'prize', p_producto_id: flan, p_importe: shown },
+    })
+  const onPhone = (shown: number) => prize(eva, flan, randomUUID(), undefined, shown)
+  for (const take of [atTill, onPhone]) {
+    await expect(take(100)).rejects.toThrow('«Flan» cuesta ahora 200 puntos.')
+    await take(200)
+  }
+  expect(await balance(id)).toMatchObject({ puntos: 100 })
 })
 
 test('a prize that waits unused ends on its day, and its points come back unless the restaurant keeps them', async () => {
