@@ -47,6 +47,7 @@ export const schemaFiles = [
   'changes/039_other_notes.sql',
   'changes/040_paid_too_much.sql',
   'changes/041_last_days_of_gift_cards.sql',
+  'changes/042_printers_without_paper.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',

@@ -14,6 +14,9 @@ export interface Told {
   mesa?: string
   /** The notes of its order have changed since. */
   otras_notas?: boolean
+  /** The only printers where it came out ("cocina", ids of stations), as another one had no paper: that one said `antes`. */
+  solo_en?: string[]
+  antes?: Told
 }
 
 /** An option chosen for a dish; the diners' app names it `nombre`, the staff's apps `opcion`. */

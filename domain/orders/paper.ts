@@ -45,10 +45,16 @@ const lastRead = (dish: OrderLine) =>
 /** The news of a dish of this table that the kitchen's paper lacks. At the pass there is nothing left to tell. */
 export function owedOnPaper(dish: OrderLine, mesa?: string | null): PaperNews[] {
   const isTheirs = isDish(dish) && !isToBeChosen(dish)
-  return isTheirs && ['en_espera', 'en_cocina', 'cancelado'].includes(stateOf(dish))
-    ? newsBetween(lastRead(dish), toldNow(dish, mesa))
-    : []
+  if (!isTheirs || !['en_espera', 'en_cocina', 'cancelado'].includes(stateOf(dish))) return []
+  const now = toldNow(dish, mesa)
+  const news = newsBetween(lastRead(dish), now)
+  if (news.length || !dish.papel?.solo_en) return news
+  return [now.dice === 'cancelado' ? 'cancelado' : 'nuevo']
 }
+
+/** What came out last of one of the kitchen's printers. */
+export const toldAt = (printer: string, told: Told | undefined): Told | undefined =>
+  told?.solo_en && !told.solo_en.includes(printer) ? toldAt(printer, told.antes) : told
 
 /** The dish is off the bill. The kitchen hears of it while there is something to stop: not once it has cooked it. */
 export function cancelled(dish: OrderLine): OrderLine {
@@ -56,9 +62,11 @@ export function cancelled(dish: OrderLine): OrderLine {
   return {
     ...dish,
     estado_item: 'cancelado',
-    ...(isCooked && dish.papel && { papel: { ...dish.papel, dice: 'cancelado' as const } }),
+    ...(isCooked && dish.papel && { papel: { ...everywhere(dish.papel), dice: 'cancelado' as const } }),
   }
 }
+
+const everywhere = ({ solo_en: _, antes: __, ...told }: Told): Told => told
 
 // ---------------------------------------------------------------- the way to the printers
 
@@ -83,6 +91,15 @@ export const onPaper = (lines: OrderLine[]) =>
   lines.map(
     ({ en_impresora, ...line }): OrderLine => (en_impresora ? { ...line, papel: en_impresora } : line),
   )
+
+/** They are out at these printers, and not at the others: what happens next is told to each by what it has said. */
+export const onPaperAt = (printers: string[], lines: OrderLine[]) =>
+  lines.map(({ en_impresora, ...line }): OrderLine => {
+    if (!en_impresora) return line
+    const isSaidSince = line.papel?.solo_en?.every(printer => printers.includes(printer))
+    const antes = isSaidSince ? line.papel?.antes : line.papel
+    return { ...line, papel: { ...en_impresora, solo_en: printers, ...(antes && { antes }) } }
+  })
 
 /** None is out. */
 export const notPrinted = (lines: OrderLine[]) => lines.map(({ en_impresora: _, ...line }): OrderLine => line)

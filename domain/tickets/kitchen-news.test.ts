@@ -1,7 +1,7 @@
 /** A cook who reads nothing but paper: what comes out of the kitchen's printer after each thing that happens to an order. */
 import { expect, test } from 'vitest'
 import type { OrderLine } from '../orders/order-line.ts'
-import { cancelled, notPrinted, onPaper, toPrinters } from '../orders/paper.ts'
+import { cancelled, notPrinted, onPaper, onPaperAt, toPrinters } from '../orders/paper.ts'
 import { type KitchenPrinter, kitchenNews, type PrintedOrder } from './kitchen-news.ts'
 
 const now = new Date(2026, 4, 4, 21, 5)
@@ -20,6 +20,7 @@ const order = (items: OrderLine[], more: Partial<PrintedOrder> = {}): PrintedOrd
 })
 
 const printer: KitchenPrinter = {
+  key: 'cocina',
   isFor: () => true,
   rank: () => 1,
   numberOf: table => table ?? '—',
@@ -27,10 +28,10 @@ const printer: KitchenPrinter = {
 }
 
 /** What comes out for the orders of a table, line by line, without rules and empty lines. */
-const printed = (orders: PrintedOrder[], table: string | null = '1', again = false) =>
+const printed = (orders: PrintedOrder[], table: string | null = '1', again = false, key = 'cocina') =>
   kitchenNews(
     orders.map(one => ({ ...one, items: toPrinters(one.items, table, again) })),
-    printer,
+    { ...printer, key },
     now,
     again,
   )
@@ -134,6 +135,21 @@ test('whatever changes while a ticket is on its way is told after it, unless it 
   expect(printed([order(notPrinted([gone]))])).toEqual([])
   // its till has died, and nobody knows
   expect(printed([order([gone])])).toContain('X 1x SOPA')
+})
+
+test('a station without paper gets its dishes later, and the others hear meanwhile what happens next', () => {
+  const [onlySoup, onlySteak] = onPaperAt(['cocina'], toPrinters([soup, steak], '1'))
+  const now = [order([cancelled(onlySoup), { ...onlySteak, estado_item: 'en_cocina' }])]
+  const told = printed(now)
+  expect(told.filter(line => /^(CANCEL|MARCHAR|NUEVA|X? ?1x)/.test(line))).toEqual([
+    ...['CANCELADA', 'X 1x SOPA', 'MARCHAR 2.º PASE', '1x Solomillo'],
+  ])
+  const late = ['NUEVA COMANDA', 'MESA 1', '20:40', 'Eva', '1x Solomillo', '+ Poco hecho']
+  expect(printed(now, '1', false, 'plancha')).toEqual(late)
+  // it still has none
+  const later = [order(onPaperAt(['cocina'], toPrinters(now[0].items, '1')))]
+  expect(printed(later)).toEqual([])
+  expect(printed(later, '1', false, 'plancha')).toEqual(late)
 })
 
 test('once more: all that is to be cooked at a table on one ticket, each order with its own notes', () => {

@@ -4,7 +4,7 @@
  */
 import { groupBy } from '../group-by.ts'
 import type { OrderLine } from '../orders/order-line.ts'
-import { newsBetween, type PaperNews } from '../orders/paper.ts'
+import { newsBetween, type PaperNews, toldAt } from '../orders/paper.ts'
 import { courseOf, dishesOf } from '../orders/readers.ts'
 import { cancelTicket, movedTicket, notesTicket } from './changed-dishes.ts'
 import type { Part } from './document.ts'
@@ -25,6 +25,8 @@ export interface PrintedOrder extends KitchenOrder {
 }
 
 export interface KitchenPrinter {
+  /** "cocina", or the id of a station. */
+  key: string
   station?: string
   /** Whether the dish is cooked where it prints. */
   isFor: (dish: OrderLine) => boolean
@@ -42,7 +44,7 @@ export function kitchenNews(
   now: Date,
   isAgain: boolean,
 ): Part[] {
-  const told = orders.flatMap(toldOf).filter(({ dish }) => printer.isFor(dish))
+  const told = orders.flatMap(order => toldOf(order, printer.key)).filter(({ dish }) => printer.isFor(dish))
   const having = (news: PaperNews) => told.filter(one => one.news.includes(news))
   const ticket = (title: string, dishes: Told[], since = now) =>
     dishes.length ? toCook(title, dishes, since, printer) : []
@@ -52,7 +54,7 @@ export function kitchenNews(
   const noted = having('notas').filter(one => !started.includes(one))
   const fresh = (order: PrintedOrder) =>
     ticket(
-      order.items.some(({ papel }) => papel) ? 'AÑADIDO' : newOrder,
+      order.items.some(({ papel }) => toldAt(printer.key, papel)) ? 'AÑADIDO' : newOrder,
       having('nuevo').filter(one => one.order === order),
       new Date(order.sin_papel_desde ?? order.creado_el),
     )
@@ -75,17 +77,18 @@ interface Told {
   to?: string
 }
 
-const toldOf = (order: PrintedOrder): Told[] =>
+const toldOf = (order: PrintedOrder, printer: string): Told[] =>
   order.items.flatMap(line => {
     const said = line.en_impresora
     if (!said) return []
-    const news = newsBetween(line.papel, said)
+    const before = toldAt(printer, line.papel)
+    const news = newsBetween(before, said)
     const dishes = said.dice === 'cancelado' ? dishesOf(line) : dishesOfOrder([line])
     return dishes.map(dish => ({
       order,
       dish: { ...dish, estado_item: said.dice },
       news,
-      from: line.papel?.mesa,
+      from: before?.mesa,
       to: said.mesa,
     }))
   })

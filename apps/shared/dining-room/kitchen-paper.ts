@@ -35,7 +35,7 @@ export function ticketsFor(orders: Rows['comandas'][], isAgain: boolean): Addres
   return printers.flatMap(({ key, address, ...printer }) => {
     const ticket = kitchenNews(
       orders.filter(({ impresa_en }) => !impresa_en.includes(key)),
-      { ...printer, rank, numberOf, hasCopy: restaurant.printers.double_copy === true },
+      { ...printer, key, rank, numberOf, hasCopy: restaurant.printers.double_copy === true },
       new Date(serviceTime()),
       isAgain,
     )

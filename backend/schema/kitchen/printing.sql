@@ -32,11 +32,12 @@ begin
   return case when placed.kds_archivada or placed.tipo <> 'Mesa' and placed.estado in ('abierta', 'pendiente_pago') then 0 else
     jsonb_array_length(jsonb_path_query_array(placed.items, '$[*] ? (
       !(@.es_descuento == true || @.es_club_discount == true || @.nombre == "Para más tarde")
-      && (@.estado_item == "cancelado" && (@.papel.dice != "cancelado"
+      && (@.estado_item == "cancelado" && (@.papel.dice != "cancelado" || exists(@.papel.solo_en)
           || !exists(@.papel) && @.en_impresora.dice != "cancelado")
         || (!exists(@.estado_item) || @.estado_item == "en_cocina" || @.estado_item == "en_espera")
           && (!exists(@.papel) || @.papel.dice == "cancelado" || $mesa != null && !(@.papel.mesa == $mesa)
-            || @.papel.dice == "en_espera" && !(@.estado_item == "en_espera") || @.papel.otras_notas == true)))',
+            || @.papel.dice == "en_espera" && !(@.estado_item == "en_espera")
+            || @.papel.otras_notas == true || exists(@.papel.solo_en))))',
       jsonb_build_object('mesa', placed.mesa_id))) end;
 end $$;
 
@@ -83,6 +84,12 @@ begin
     new.sin_papel_desde := null;
   elsif tg_op = 'INSERT' or old.impresa or owed > private.owed_on_paper(old) then
     new.sin_papel_desde := now();
+  end if;
+  if tg_op = 'UPDATE' and owed > 0 and new.device_imprimiendo is null
+      and jsonb_path_query_array(new.items, '$[*].estado_item') <> jsonb_path_query_array(old.items, '$[*].estado_item') then
+    -- one printer may have no paper, and the others have something new to say
+    new.intentos_impresion := 0;
+    new.lock_expires_at := now();
   end if;
   return new;
 end $$;

@@ -128,6 +128,19 @@ test('what failed is tried again after a pause, by hand at once, and by hand alo
   expect(await take(order, '2', 'otra_vez')).toBe('taken')
 })
 
+test('while one printer has no paper, the others are told at once what happens next', async () => {
+  const order = await sent({ items: [{ nombre: 'Sopa' }, { nombre: 'Flan', estado_item: 'en_espera' }] })
+  for (let time = 0; time < 9; time++) {
+    await later(order)
+    expect(await take(order, '1')).toBe('taken')
+    await note(order, '1', 'sin papel', false, time ? [] : ['cocina'])
+  }
+  await later(order)
+  expect(await take(order, '1')).toBe('no')
+  await change(order, { estado_item: 'cancelado' })
+  expect(await take(order, '1')).toBe('taken')
+})
+
 test('what is planned for later is not printed before its hour', async () => {
   expect(await take(await sent({ tipo: 'Para Llevar', estado: 'pendiente_pago' }), '1', 'a_mano')).toBe('no')
   expect(await take(await sent({ tipo: 'Para Llevar' }), '1')).toBe('taken')
@@ -197,6 +210,7 @@ test('the database judges dishes as the pages do: whether paper lacks something,
     dice: one(['en_espera', 'en_cocina', 'cancelado'] as const),
     mesa: one([table, 'otra']),
     ...(often(0.2) && { otras_notas: true }),
+    ...(often(0.2) && { solo_en: ['cocina'] }),
   })
   for (let round = 0; round < 150; round++) {
     const items = Array.from({ length: 1 + upTo(2) }, (): OrderLine => {

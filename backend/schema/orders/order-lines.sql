@@ -112,7 +112,7 @@ $$;
 create function private.cancelled(line jsonb) returns jsonb language sql immutable as $$
   select line || '{"estado_item": "cancelado"}' || case
     when coalesce(line ->> 'estado_item', 'en_cocina') not in ('en_espera', 'en_cocina') and line ? 'papel'
-      then jsonb_build_object('papel', line -> 'papel' || '{"dice": "cancelado"}') else '{}' end
+      then jsonb_build_object('papel', (line -> 'papel') - '{solo_en,antes}'::text[] || '{"dice": "cancelado"}') else '{}' end
 $$;
 
 /** The lines with all that is still to be paid cancelled. */

@@ -79,7 +79,7 @@ comment on column public.comandas.device_imprimiendo is
 comment on column public.comandas.impresion_dudosa is
   'A ticket may be on paper though nobody knows: the next one says so.';
 comment on column public.comandas.impresa_en is
-  'Of several tickets those that are out while another has failed: "cocina", and the ids of stations.';
+  'Of several tickets those that are out while nobody knows it of another: "cocina", and the ids of stations.';
 
 comment on column public.comandas.impresa is
   'The kitchen''s paper says of each dish (`papel`) how it stands: nothing is owed.';

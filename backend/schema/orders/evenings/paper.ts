@@ -8,6 +8,7 @@ import type { Moments } from './scene.ts'
 import { read, type Ticket } from './tickets.ts'
 
 const printer = ({ tables }: Shown): KitchenPrinter => ({
+  key: 'cocina',
   isFor: () => true,
   rank: () => 1,
   numberOf: id => tables.find(table => table.id === id)?.numero_mesa ?? '—',

@@ -1,0 +1,1 @@
+-- Functions only: while one kitchen printer has no paper, the others are told what happens next.
