@@ -48,6 +48,7 @@ export const schemaFiles = [
   'changes/040_paid_too_much.sql',
   'changes/041_last_days_of_gift_cards.sql',
   'changes/042_printers_without_paper.sql',
+  'changes/043_prizes_without_product.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',

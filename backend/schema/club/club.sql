@@ -54,7 +54,7 @@ create table public.recompensas_clientes (
   id uuid primary key default gen_random_uuid(),
   local_id uuid not null references public.locales on delete cascade,
   cliente_id uuid not null,
-  -- null once the product is no longer on the menu: the member keeps the prize
+  -- null once the product is deleted: an unused prize ends then, and what it has cost comes back
   producto_id uuid references public.productos on delete set null,
   -- as it was called when the member took it
   producto_nombre text not null,
@@ -84,6 +84,15 @@ end $$;
 create trigger name_prize before insert on public.recompensas_clientes for each row
   when (new.producto_nombre is null) execute function private.name_prize();
 
+/** Nobody can use a prize any more whose product is deleted. */
+create function private.end_without_product() returns trigger language plpgsql as $$
+begin
+  new.fecha_expiracion := now();
+  return new;
+end $$;
+create trigger end_without_product before insert or update on public.recompensas_clientes for each row
+  when (new.producto_id is null and new.estado = 'Pendiente') execute function private.end_without_product();
+
 /** Until when a prize that is taken now can be used. One without an end lasts as long as dates do. */
 create function private.prize_ends(prize public.productos) returns timestamptz
   language sql stable set search_path = '' as $$
@@ -103,9 +112,10 @@ begin
   for no key update;
   update public.recompensas_clientes set estado = 'Caducado'
   where id = reward and estado = 'Pendiente' and fecha_expiracion <= now() returning * into ended;
-  if found and not exists (
+  -- that the product is gone is not the member's fault
+  if found and (ended.producto_id is null or not exists (
     select from public.config_marketing where local_id = ended.local_id and devolver_puntos_al_caducar
-  ) then
+  )) then
     perform private.change_balance(ended.cliente_id, 'premio caducado ' || reward, ended.puntos, 0);
   end if;
   return ended.id is not null;

@@ -76,23 +76,6 @@ test('a restaurant names its own customers only: what it gives or takes is their
   await expect(order(elsewhere)).rejects.toMatchObject({ code: '23503' })
 })
 
-test('members keep the prizes that they took when the product leaves the menu', async () => {
-  const restaurant = await aRestaurant(db)
-  const [manager, cashier] = [await staff(db, restaurant, 'Manager'), await staff(db, restaurant, 'Cajero')]
-  await sql(
-    `with member as (insert into clientes (local_id, nombre) values ($1::text::uuid, 'Eva') returning id),
-         prize as (insert into productos (local_id, nombre, es_premio) values ($1::text::uuid, 'Flan', true) returning id)
-       insert into recompensas_clientes (local_id, cliente_id, producto_id)
-       select $1::text::uuid, member.id, prize.id from member, prize`,
-    restaurant,
-  )
-  const prizes = () =>
-    db.as(cashier, query => query('select producto_id, producto_nombre, estado from recompensas_clientes'))
-  expect(await prizes()).toMatchObject([{ producto_nombre: 'Flan' }])
-  await db.as(manager, query => query('delete from productos'))
-  expect(await prizes()).toEqual([{ producto_id: null, producto_nombre: 'Flan', estado: 'Pendiente' }])
-})
-
 test("phones are read by the rules of the restaurant's country, here as on the pages", async () => {
   const restaurant = await aRestaurant(db)
   for (const country of countries) {

@@ -297,6 +297,33 @@ test('a prize that waits unused ends on its day, and its points come back unless
   expect(states).toEqual([{ estado: 'Caducado' }, { estado: 'Caducado' }])
 })
 
+test('a prize that the office deletes gives its points back, whether it waits or leaves a cart later', async () => {
+  const { id } = await enter(eva)
+  await give(id, 0, 300)
+  // what ends unused is lost here
+  await sql(
+    `insert into config_marketing (local_id, devolver_puntos_al_caducar) values ('${restaurant}', true)`,
+  )
+  const cost = { precio_base: 4, es_premio: true, puntos_coste: 100, dias_validez: 0 }
+  const flan = await add('productos', { nombre: 'Flan', ...cost })
+  const [waiting, inCart] = [randomUUID(), randomUUID()]
+  for (const row of [waiting, inCart]) await prize(eva, flan, row)
+  await remove(eva, waiting)
+  const manager = await staff(db, restaurant, 'Manager')
+  await db.as(manager, query => query('delete from productos'))
+  const points = async () => {
+    await sql(`select private.end_prize(id) from recompensas_clientes where cliente_id = '${id}'`)
+    return (await balance(id)).puntos
+  }
+  expect(await points()).toBe(200)
+  await remove(eva, inCart)
+  expect(await points()).toBe(300)
+  const prizes = await sql(
+    `select producto_nombre, estado from recompensas_clientes where cliente_id = '${id}'`,
+  )
+  expect(prizes).toEqual(Array(2).fill({ producto_nombre: 'Flan', estado: 'Caducado' }))
+})
+
 test('a full stamp card pays for one menu, and is full again when that leaves the cart', async () => {
   const { id } = await enter(eva)
   const menu = await add('menus', { nombre: 'Menú del día', precio_base: 14 })
