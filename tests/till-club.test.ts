@@ -75,6 +75,27 @@ test('a member is found again, spends cashback, has it back when the line is tak
   ).toEqual([{ nombre: 'Eva 100% (Paz)', puntos: 250, cashback: 3, visitas: 1 }])
 })
 
+test('who gives a prize that has become dearer meanwhile reads its new cost before any points go', async () => {
+  await sql(`insert into productos (local_id, nombre, precio_base, es_premio, puntos_coste)
+    select id, 'Flan', 4, true, 100 from locales`)
+  const [{ id }] = await sql<{ id: string }>(`insert into clientes (local_id, nombre, email, puntos)
+    select id, 'Luz', 'luz@example.com', 500 from locales returning id`)
+  await sendOrder(service, '1', [{ nombre: 'Flan', precio_unitario: 4 }])
+  await sql(`update mesas set cliente_id = '${id}' where numero_mesa = '1'`)
+  const table = await open(one, 1)
+  await table.press(/^Club: Luz/)
+  await press(one, 'Premios')
+  const prizes = one.getByRole('dialog', { name: 'Canjear Premio' })
+  await prizes.getByText('100 pts', { exact: true }).waitFor()
+  await sql(`update productos set puntos_coste = 200 where nombre = 'Flan'`)
+  await press(one, 'Canjear')
+  await one.getByText('«Flan» cuesta ahora 200 puntos.').waitFor()
+  await prizes.getByText('200 pts', { exact: true }).waitFor()
+  await press(one, 'Canjear')
+  await table.amount('0.00€')
+  expect(await sql(`select puntos from clientes where id = '${id}'`)).toEqual([{ puntos: 300 }])
+})
+
 test('the menu that a full card has paid for is deleted on a handset: the card is full again, and the rest is owed', async () => {
   const [{ menu }] = await sql<{ menu: string }>(
     `with menu as (insert into menus (local_id, nombre, precio_base) select id, 'Menú del día', 21 from locales returning id, local_id),
