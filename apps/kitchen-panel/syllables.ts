@@ -1,8 +1,8 @@
 /** Long words break at their syllables, in capitals too: browsers have no rules for those, and some have none at all. */
 import { html } from 'lit-html'
 
-/** Shorter words fit into every line of the board. */
-const longWord = /\p{L}{10,}/gu
+/** Shorter words fit into every line of the board. No line begins with the full stop after a word. */
+const longWord = /\p{L}{10,}[.,;:!?)]*/gu
 
 /** The consonants that begin a syllable, with the vowel after them: "PRE-SA", "CAL-DO". */
 const syllableStart = /(?:[BCFGP][LR]|[DT]R|CH|LL|RR|[B-DF-HJ-NP-TV-ZÑ])(?=[AEIOUÁÉÍÓÚÜ])/giu

@@ -90,4 +90,7 @@ test('dishes at the pass are grouped by table, with those that its earlier guest
     ['10', 1],
     ['Llevar (Ana)', 1],
   ])
+  const ana = { tipo: 'Para Llevar', datos_cliente: { nombre: 'Ana' } }
+  const namesakes = dishesAtPass([sent('e-8a90', null, ana), sent('f-dfb9', null, ana)], tables)
+  expect(namesakes.map(({ label }) => label)).toEqual(['Llevar (Ana) #8a90', 'Llevar (Ana) #dfb9'])
 })

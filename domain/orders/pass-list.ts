@@ -27,14 +27,20 @@ interface PassTable {
 
 /** Paid dishes are carried out as well, also when others sit at their table by now. */
 export function dishesAtPass(orders: PassOrder[], tables: PassTable[]): WaitingDish[] {
-  return orders.flatMap(order => {
-    const label = labelOf(
-      order,
-      tables.find(one => one.id === order.mesa_id),
+  const waiting = orders.flatMap(order => {
+    const dishes = seenDishes(order.items).filter(
+      ({ line }) => stateOf(line) === 'en_pase' && !isToBeChosen(line),
     )
-    return seenDishes(order.items)
-      .filter(({ line }) => stateOf(line) === 'en_pase' && !isToBeChosen(line))
-      .map(seen => ({ ...seen, orderId: order.id, label }))
+    const table = tables.find(one => one.id === order.mesa_id)
+    return dishes.length
+      ? { order, dishes, isAtTable: !!table?.numero_mesa, label: labelOf(order, table) }
+      : []
+  })
+  const isAlone = (label: string) => waiting.filter(other => other.label === label).length === 1
+  return waiting.flatMap(({ order: { id }, dishes, isAtTable, label }) => {
+    // two customers of one name have a bag each: by this number the kitchen knows them, too
+    const whose = isAtTable || isAlone(label) ? label : `${label} #${id.slice(-4)}`
+    return dishes.map(seen => ({ ...seen, orderId: id, label: whose }))
   })
 }
 

@@ -87,7 +87,7 @@ const waitingGroup = (group: WaitingGroup) => html`
     ${
       Number.isFinite(Number(group.label))
         ? html`${icon('table_restaurant')} MESA ${group.label}`
-        : html`${icon('shopping_bag')} <span class="min-w-0 truncate">${group.label}</span>`
+        : html`${icon('shopping_bag')} <span class="min-w-0 wrap-break-word">${group.label}</span>`
     }
     <span class="flex-1 text-sm font-normal whitespace-nowrap opacity-70">
       ${platesOf(group.dishes)} ${platesOf(group.dishes) === 1 ? 'plato' : 'platos'}

@@ -96,9 +96,9 @@ const readyGroup = ({ label, dishes }: WaitingGroup) => html`
     ${
       Number.isFinite(Number(label))
         ? html`${icon('table_restaurant')} MESA ${label}`
-        : html`${icon('shopping_bag')} <span class="truncate">${label}</span>`
+        : html`${icon('shopping_bag')} <span class="min-w-0 wrap-break-word">${label}</span>`
     }
-    <span class="flex-1 font-normal opacity-70">${inPlates(dishes)}</span>
+    <span class="flex-1 font-normal whitespace-nowrap opacity-70">${inPlates(dishes)}</span>
     ${dishes.length > 1 ? html`<button class="btn btn-success btn-soft" @click=${() => servirTodoMesaWaiter(dishes)}>Todo</button>` : nothing}
   </header>
   <ul class="divide-y divide-base-200">
