@@ -49,6 +49,7 @@ export const schemaFiles = [
   'changes/041_last_days_of_gift_cards.sql',
   'changes/042_printers_without_paper.sql',
   'changes/043_prizes_without_product.sql',
+  'changes/044_carts_of_forgotten_members.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',

@@ -166,6 +166,21 @@ test('cashback in the cart comes off the balance once, never beyond what is owed
   expect(await balance(id)).toMatchObject({ cashback: 30 })
 })
 
+test('the benefits of a member who is forgotten leave the cart, and the others owe no less than nothing', async () => {
+  const email = `${randomUUID()}@casa.es`
+  const ana = await guest(email)
+  const { id } = await enter(ana, 'movil-de-ana')
+  await give(id, 12)
+  await enter(eva)
+  await eat(12)
+  await cashback(ana, 12, randomUUID(), 'movil-de-ana')
+  await sql(`select private.forget_member('${email}', '${restaurant}')`)
+  await sql(`delete from carrito_compartido where item_data ->> 'nombre' = 'Arroz' and mesa_id = '${table}'`)
+  await eat(8)
+  await send(eva)
+  expect(await due()).toBe(8)
+})
+
 test('cashback that was spent stays spent, whatever somebody at another table calls a dish', async () => {
   const { id } = await enter(eva)
   await give(id, 10)

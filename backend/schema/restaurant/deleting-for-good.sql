@@ -105,6 +105,9 @@ $$;
 /** Her card with all that it holds. Sales and tickets stay, and name her no more than the law asks. */
 create function private.forget_member(address text, restaurant uuid) returns boolean language plpgsql set search_path = '' as $$
 begin
+  -- what lies in a cart goes first: without her card nothing says how much of it the table may have
+  delete from public.carrito_compartido where (id, local_id) in (
+    select u.id, u.local_id from private.benefit_uses u join private.cards_of(address, restaurant) card on card.id = u.customer);
   delete from public.clientes where id in (select id from private.cards_of(address, restaurant));
   return found;
 end $$;

@@ -1,0 +1,1 @@
+-- Only a function is new: the benefits of a member who is forgotten leave the cart.
