@@ -10,7 +10,7 @@ startSite()
 let restaurant: string
 let page: Page
 beforeAll(async () => {
-  restaurant = await openRestaurant(service, 10)
+  restaurant = await openRestaurant(service, 12)
   await sql(
     `with choice as (
        insert into modificadores (local_id, nombre, tipo, opciones)
@@ -287,32 +287,32 @@ test('dishes picked for guests whom another waiter moves go with them, also whil
   expect(await ordersAt('5')).toMatchObject([{ total: 9.5 }])
   expect(await ordersAt('4')).toEqual([])
 
-  await order('3', paella)
-  await openTable('3', other)
+  await order('11', paella)
+  await openTable('11', other)
   await press('Añadir Croquetas', other)
   await press('Volver', other)
   await openTable('5', other)
   await press('Añadir Flan', other)
   await press('Volver', other)
   await other.context().setOffline(true)
-  await order('10', paella)
+  await order('12', paella)
   await press(/^5 ocupada/)
-  await agreeTo(page, () => moveTo('Mesa 10 (ocupada — juntar)'))
+  await agreeTo(page, () => moveTo('Mesa 12 (ocupada — juntar)'))
   await page.getByText('Mesas juntadas').waitFor()
   // others take their place
-  await press(/^3 ocupada/)
+  await press(/^11 ocupada/)
   await moveTo('Mesa 5 (libre)')
   await page.getByText('Comandas movidas').waitFor()
   await other.context().setOffline(false)
-  await other.getByText('Los clientes de la mesa 5 están en la 10, con su pedido sin enviar').waitFor()
+  await other.getByText('Los clientes de la mesa 5 están en la 12, con su pedido sin enviar').waitFor()
   await other
     .getByRole('button', { name: /^5 ocupada/ })
     .getByTitle('Pedido sin enviar')
     .waitFor()
-  await openTable('10', other)
+  await openTable('12', other)
   await review(other)
   await press('ENVIAR COMANDA', other)
-  await expect.poll(async () => (await ordersAt('10')).map(({ total }) => total)).toEqual([9.5, 30, 5])
+  await expect.poll(async () => (await ordersAt('12')).map(({ total }) => total)).toEqual([9.5, 30, 5])
 })
 
 test('what is urgent at one table is not at the next, also when its order fails while the waiter is there', async () => {
