@@ -10,7 +10,7 @@ import { redraw } from '../shared/draw.ts'
 import { reference } from '../shared/reference.ts'
 import { remember, remembered } from '../shared/tab-memory.ts'
 import { isReloaded } from './device.ts'
-import { type MenuCourse, type OfferedMenu, page, type TableNow } from './state.ts'
+import { type MenuCourse, type OfferedMenu, page, productColumns, type TableNow } from './state.ts'
 import { inOwnLanguage, ownTranslations, translated, withCoursesTranslated } from './translated.ts'
 
 /** False when there is no such table. */
@@ -38,9 +38,6 @@ async function readRestaurant() {
 }
 
 // ---------------------------------------------------------------- the menu
-
-const productColumns =
-  'id, nombre, activo, descripcion, precio_base, precio_tipo, precio_por_kg, unidad_peso, imagen_url, categoria_id, destacado, solo_menus, alergenos, es_vegano, es_vegetariano, modificadores_ids, productos_relacionados'
 
 /** Without one of its parts it would be empty, or a steak be ordered without its cooking point. */
 const menu = reference(

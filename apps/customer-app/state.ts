@@ -9,6 +9,7 @@ import type {
   TableNow,
 } from '../../domain/diners.ts'
 import type { Functions, Rows } from '../../domain/rows.ts'
+import type { Read } from '../shared/backend/rows.ts'
 import { keptDeviceId } from './device.ts'
 
 export type { CartRow, ClubRules, Diner, MenuCourse, MenuDish, OfferedMenu, TableNow }
@@ -17,27 +18,9 @@ export type Restaurant = Functions['get_public_local']['answer'][number]
 
 export type Category = Pick<Rows['categorias'], 'id' | 'nombre' | 'parent_id' | 'traducciones'>
 
-export type Product = Pick<
-  Rows['productos'],
-  | 'id'
-  | 'nombre'
-  | 'activo'
-  | 'descripcion'
-  | 'precio_base'
-  | 'precio_tipo'
-  | 'precio_por_kg'
-  | 'unidad_peso'
-  | 'imagen_url'
-  | 'categoria_id'
-  | 'destacado'
-  | 'solo_menus'
-  | 'alergenos'
-  | 'es_vegano'
-  | 'es_vegetariano'
-  | 'modificadores_ids'
-  | 'productos_relacionados'
-  | 'traducciones'
->
+export const productColumns =
+  'id, nombre, activo, descripcion, precio_base, precio_tipo, precio_por_kg, unidad_peso, imagen_url, categoria_id, destacado, solo_menus, alergenos, es_vegano, es_vegetariano, modificadores_ids, productos_relacionados'
+export type Product = Read<'productos', `${typeof productColumns}, traducciones`>
 
 export type ModifierGroup = Pick<Rows['modificadores'], 'id' | 'nombre' | 'tipo' | 'opciones'>
 

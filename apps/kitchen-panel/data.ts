@@ -5,6 +5,7 @@ import { redraw } from '../shared/draw.ts'
 import { oneAtATime } from '../shared/one-at-a-time.ts'
 import { keep, reference as newReference } from '../shared/reference.ts'
 import { orders, tables } from './live.ts'
+import { categoryColumns, productColumns, slotColumns } from './records.ts'
 import { learnRouting } from './selection.ts'
 import { chosenHideWaiting, leaveDeletedStations } from './settings.ts'
 import { page } from './state.ts'
@@ -20,30 +21,18 @@ const reference = newReference(
         page.stationsById = new Map(stations.map(station => [station.id, station]))
       }),
     categorias: () =>
-      keep(backendClient.from('categorias').select('id, nombre, prioridad').eq('local_id', here()), list => {
+      keep(backendClient.from('categorias').select(categoryColumns).eq('local_id', here()), list => {
         page.categoryList = list
         page.priorityCategoryIds = new Set(list.filter(one => one.prioridad).map(({ id }) => id))
       }),
     productos: () =>
-      keep(
-        backendClient
-          .from('productos')
-          .select('id, nombre, estacion_id, estaciones_ids, categoria_id')
-          .eq('local_id', here()),
-        products => {
-          page.productList = products
-        },
-      ),
+      keep(backendClient.from('productos').select(productColumns).eq('local_id', here()), products => {
+        page.productList = products
+      }),
     menus: () =>
-      keep(
-        backendClient
-          .from('menu_items')
-          .select('id, estacion_id, producto_id, nombre_libre')
-          .eq('local_id', here()),
-        slots => {
-          page.menuSlotsById = new Map(slots.map(slot => [slot.id, slot]))
-        },
-      ),
+      keep(backendClient.from('menu_items').select(slotColumns).eq('local_id', here()), slots => {
+        page.menuSlotsById = new Map(slots.map(slot => [slot.id, slot]))
+      }),
     locales: () =>
       keep(
         backendClient.from('locales').select('config_kds, config_impresoras').eq('id', here()).maybeSingle(),

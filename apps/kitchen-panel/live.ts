@@ -14,14 +14,13 @@ import { redraw } from '../shared/draw.ts'
 import { liveRows } from '../shared/live-rows/index.ts'
 import { stepOn } from '../shared/take-step.ts'
 import { canBeRead } from './kitchen-orders.ts'
-import type { Order, Table } from './records.ts'
+import { type Order, type Table, tableColumns } from './records.ts'
 import { page } from './state.ts'
 
 /** An order names its table only by the id. */
 export const tables = liveRows<'mesas', Table>('mesas', {
   restaurant: () => page.restaurantId,
-  read: () =>
-    backendClient.from('mesas').select('id, numero_mesa, version').eq('local_id', page.restaurantId),
+  read: () => backendClient.from('mesas').select(tableColumns).eq('local_id', page.restaurantId),
   inOrder: byNumber,
   changed: redraw,
 })

@@ -1,8 +1,10 @@
 /** The restaurant's records, as far as the kitchen display reads them. */
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import type { Rows } from '../../domain/rows.ts'
+import type { Read } from '../shared/backend/rows.ts'
 
-export type Table = Pick<Rows['mesas'], 'id' | 'numero_mesa' | 'version'>
+export const tableColumns = 'id, numero_mesa, version'
+export type Table = Read<'mesas', typeof tableColumns>
 
 /** An order with the number of its table; takeaway orders and deliveries have none. */
 export type Order = Rows['comandas'] &
@@ -17,15 +19,15 @@ export interface TableNumber {
 
 export type Station = Rows['kds_stations']
 
-export type Category = Pick<Rows['categorias'], 'id' | 'nombre' | 'prioridad'>
+export const categoryColumns = 'id, nombre, prioridad'
+export type Category = Read<'categorias', typeof categoryColumns>
 
-export type Product = Pick<
-  Rows['productos'],
-  'id' | 'nombre' | 'estacion_id' | 'estaciones_ids' | 'categoria_id'
->
+export const productColumns = 'id, nombre, estacion_id, estaciones_ids, categoria_id'
+export type Product = Read<'productos', typeof productColumns>
 
+export const slotColumns = 'id, estacion_id, producto_id, nombre_libre'
 /** A dish of a set menu's course, by which the menu's lines find their station. */
-export type MenuSlot = Pick<Rows['menu_items'], 'id' | 'estacion_id' | 'producto_id' | 'nombre_libre'>
+export type MenuSlot = Read<'menu_items', typeof slotColumns>
 
 /** Dishes that the kitchen must stop cooking: a whole order, or one dish taken off an order that goes on. */
 export interface CancelledCard {

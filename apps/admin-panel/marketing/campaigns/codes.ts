@@ -1,8 +1,8 @@
 /** Codes in a campaign's mail, and their worth: a discount, or a dish of the club's prizes. */
 import { html } from 'lit-html'
 import { asMuchAs } from '../../../../domain/countries.ts'
-import type { Rows } from '../../../../domain/rows.ts'
 import { backendClient } from '../../../shared/backend/index.ts'
+import type { Read } from '../../../shared/backend/rows.ts'
 import { currency, formatPrice } from '../../../shared/currency.ts'
 import { redraw } from '../../../shared/draw.ts'
 import { choice, type Form, numberField } from '../../../shared/kit/index.ts'
@@ -19,13 +19,14 @@ export interface Codes {
   reward_producto_nombre: string
 }
 
+const prizeColumns = 'id, nombre, precio_base'
 /** Null until they have been read. */
-export let prizes: Pick<Rows['productos'], 'id' | 'nombre' | 'precio_base'>[] | null = null
+export let prizes: Read<'productos', typeof prizeColumns>[] | null = null
 
 export async function loadPrizes() {
   const { data, error } = await backendClient
     .from('productos')
-    .select('id, nombre, precio_base')
+    .select(prizeColumns)
     .eq('local_id', page.adminLocalId)
     .is('es_premio', true)
     .byName()

@@ -1,20 +1,21 @@
 /** Orders on WhatsApp. They hold what is on the screen; the person sends them there. */
 import { ownerMessage, supplierMessage } from '../../../../domain/purchasing.ts'
-import type { Rows } from '../../../../domain/rows.ts'
 import { backendClient } from '../../backend/index.ts'
+import type { Read } from '../../backend/rows.ts'
 import { serviceTime } from '../../clock.ts'
 import { showToast } from '../../toast.ts'
 import { writeOnWhatsApp } from '../../whatsapp.ts'
 import { office } from '../state.ts'
 import { buying } from './order.ts'
 
+const senderColumns = 'nombre, telefono'
 /** The restaurant. It is read before a message is written: a browser opens a conversation only at the tap itself. */
-let sender: Pick<Rows['locales'], 'nombre' | 'telefono'> | null = null
+let sender: Read<'locales', typeof senderColumns> | null = null
 
 export async function loadSender() {
   const { data } = await backendClient
     .from('locales')
-    .select('nombre, telefono')
+    .select(senderColumns)
     .eq('id', office.restaurantId)
     .maybeSingle()
   sender = data
