@@ -46,7 +46,7 @@ export interface TillSummary {
 }
 
 /** An order that goes to the kitchen by itself later in the service; none while another till is open. */
-export interface LaterOrder {
+interface LaterOrder {
   id: string
   tipo: string
   nombre: string | null

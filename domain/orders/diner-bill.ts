@@ -21,7 +21,7 @@ export function isOfDiner({ seen }: BillLine, { id, nombre }: Diner) {
 }
 
 /** A dish or set menu that is still to be paid. */
-export interface OwedDish {
+interface OwedDish {
   line: BillLine
   amount: number
   /** Its share of the table's own discount. */

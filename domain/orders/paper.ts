@@ -18,7 +18,7 @@ export const saidToKitchen = (dice: Told['dice'], mesa?: string | null): Told =>
 })
 
 /** The words of paper for a dish that is told as it stands now. */
-export function toldNow(dish: OrderLine, mesa?: string | null) {
+function toldNow(dish: OrderLine, mesa?: string | null) {
   const state = stateOf(dish)
   return saidToKitchen(state === 'en_espera' || state === 'cancelado' ? state : 'en_cocina', mesa)
 }

@@ -34,7 +34,7 @@ export interface Portion {
 }
 
 /** People who came together and have one bill. */
-export interface Party {
+interface Party {
   name: string
   /** Where they sit, or sat last. */
   table: string
