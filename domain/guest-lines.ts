@@ -1,6 +1,7 @@
 /** Orders by guests themselves: they name a product and its options, and the menu says what it is called and costs. */
 import { sumMoney } from './money.ts'
-import type { OrderLine } from './orders/order-line.ts'
+import { keptOption } from './options.ts'
+import type { KeptOption, OrderLine } from './orders/order-line.ts'
 import type { Rows } from './rows.ts'
 
 export interface GuestChoice {
@@ -74,16 +75,20 @@ export function guestLine(
       pase: 1,
       estado_item: 'en_cocina',
       notas: [nota, ...options.map(option => option.nombre)].filter(Boolean).join(' | '),
+      ...(options.length && { opciones: options }),
     },
   }
 }
 
 /** The chosen options as the menu has them now; without those that it has no more. */
-export const pricedOptions = (groups: Pick<Group, 'id' | 'opciones'>[], chosen: GuestChoice['opciones']) =>
+export const pricedOptions = (
+  groups: Pick<Group, 'id' | 'opciones'>[],
+  chosen: GuestChoice['opciones'],
+): KeptOption[] =>
   groups.flatMap(({ id, opciones }) =>
     opciones
       .filter(({ nombre }) => chosen.some(one => one.grupo === id && one.nombre === nombre))
-      .map(({ nombre, precio }) => ({ grupo: id, nombre, precio: Number(precio) || 0 })),
+      .map(option => keptOption(id, option)),
   )
 
 /** The price of one unit of a product with its options. */

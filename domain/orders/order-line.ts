@@ -28,6 +28,13 @@ export interface ChosenOption {
   precio?: number
 }
 
+/** An option of a product as its order line keeps it: by the id of its group, and with the price it had. */
+export interface KeptOption {
+  grupo: string
+  nombre: string
+  precio: number
+}
+
 /** An option that a modifier group offers (`modificadores.opciones`). */
 export interface ModifierOption {
   nombre: string
@@ -80,6 +87,8 @@ export interface OrderLine {
   modifiers?: (ChosenOption | string)[]
   modificaciones?: (ChosenOption | string)[]
   _modifiers_flat?: ChosenOption[]
+  /** Of a product: the options that its note names, for whoever has to tell them from other words. */
+  opciones?: KeptOption[]
   /** ISO time at which the line was made on the device. */
   creado_el?: string
   imagen_url?: string | null

@@ -26,6 +26,19 @@ export const optionNames = (line: OrderLine) =>
     .map(optionName)
     .filter(Boolean)
 
+/** The words of a note one by one: options, weight and wishes. */
+const wordsOf = (line: OrderLine) => noteOf(line).split(' | ').filter(Boolean)
+
+/** The chosen options of a product as far as its note still names them, and what the note says besides. */
+export function wishesIn(line: OrderLine) {
+  const words = wordsOf(line)
+  const options = (line.opciones ?? []).filter(({ nombre }) => {
+    const place = words.indexOf(nombre)
+    return place >= 0 && words.splice(place, 1)
+  })
+  return { options, words }
+}
+
 /** The dishes that the kitchen cooks for a line: a set menu's own ones, or the line itself. */
 export const dishesOf = (line: OrderLine): OrderLine[] => dishListOf(line) ?? [line]
 

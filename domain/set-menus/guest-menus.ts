@@ -2,6 +2,7 @@
  * Set menus that guests put together on their phones. A phone only names what was chosen; `composeForGuest` makes the
  * menus of it anew from what the restaurant offers by then, in the backend as well as on a phone whose menu has changed.
  */
+import { asAsked } from '../options.ts'
 import type { ChosenOption, ModifierOption } from '../orders/order-line.ts'
 import {
   type Composition,
@@ -76,7 +77,9 @@ const productWith = ({ products }: Larder, id?: string | null) => (id ? withId(p
 
 /** The groups of options that a dish is offered with. */
 export const optionGroupsOf = (larder: Larder, productId?: string | null) =>
-  (productWith(larder, productId)?.modificadores_ids ?? []).flatMap(id => withId(larder.groups, id) ?? [])
+  asAsked(
+    (productWith(larder, productId)?.modificadores_ids ?? []).flatMap(id => withId(larder.groups, id) ?? []),
+  )
 
 export const isSoldOut = (larder: Larder, { producto_id, opciones_productos }: MenuDish) =>
   opciones_productos?.length

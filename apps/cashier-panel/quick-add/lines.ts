@@ -1,6 +1,7 @@
 /** Products go into the cart, and its lines are changed: quantity, course, note. */
+import type { KeptOption } from '../../../domain/orders/order-line.ts'
 import { anotherMenu, isLaterPart } from '../../../domain/set-menus/index.ts'
-import { type CartLine, isProduct, lineOf, nameOf, type Option } from '../../shared/dining-room/cart-lines.ts'
+import { type CartLine, isProduct, lineOf, nameOf } from '../../shared/dining-room/cart-lines.ts'
 import { askWishes } from '../../shared/dining-room/modifiers.ts'
 import type { Product } from '../../shared/dining-room/records.ts'
 import { optionsOf, productWith } from '../../shared/dining-room/restaurant.ts'
@@ -34,7 +35,7 @@ async function addWeighed(product: Product) {
   put({ product, quantity: 1, course: cart.course, modifiers: [], _pesoGramos, _precioOverride })
 }
 
-function add(product: Product, modifiers: Option[], note: string) {
+function add(product: Product, modifiers: KeptOption[], note: string) {
   const { course, lines } = cart
   const line = lineOf(lines, product, course, modifiers, note)
   if (!line) return put({ product, quantity: 1, course, modifiers, note })

@@ -1,10 +1,11 @@
 /** A stored order as it is entered: its customer back in the fields, its lines back in the cart. */
 import { addressIn } from '../../../domain/delivery.ts'
+import { pricedOptions } from '../../../domain/guest-lines.ts'
 import { sumMoney } from '../../../domain/money.ts'
 import { asOrdered } from '../../../domain/orders/as-ordered.ts'
 import type { CustomerBag, OrderLine } from '../../../domain/orders/order-line.ts'
 import { quantityOf, unitPrice, weighedPrice } from '../../../domain/orders/prices.ts'
-import { noteOf } from '../../../domain/orders/readers.ts'
+import { noteOf, wishesIn } from '../../../domain/orders/readers.ts'
 import { inField } from '../../../domain/typed-number.ts'
 import { country } from '../../shared/currency.ts'
 import type { CartLine, ProductLine } from '../../shared/dining-room/cart-lines.ts'
@@ -127,17 +128,14 @@ export const orderedAgain = (items: OrderLine[]): CartLine[] =>
   asOrdered(items).flatMap(line => {
     const product = line.es_menu ? undefined : productWith(line.producto_id)
     if (!product || product.activo === false || product.solo_menus) return []
-    const offered = optionsOf(product).flatMap(({ opciones }) => opciones)
-    const words = noteOf(line).split(' | ').filter(Boolean)
+    const { options, words } = wishesIn(line)
     const grams = product.precio_tipo === 'peso' ? Number.parseInt(words.shift() ?? '', 10) : 0
-    const modifiers = offered.filter(({ nombre }) => words.includes(nombre))
-    const note = words.filter(word => !modifiers.some(({ nombre }) => nombre === word)).join(' | ')
     return {
       product,
       quantity: quantityOf(line),
       course: 1,
-      note,
-      modifiers: modifiers.map(({ nombre, precio }) => ({ nombre, precio: Number(precio) || 0 })),
+      note: words.join(' | '),
+      modifiers: pricedOptions(optionsOf(product), options),
       ...(grams && { _pesoGramos: grams, _precioOverride: weighedPrice(product, grams) }),
     }
   })

@@ -1,4 +1,5 @@
 /** How a dish is offered: for how much, with which options, and whether diners order it themselves. */
+import { asAsked } from '../../../domain/options.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { type Product, page } from '../state.ts'
 
@@ -14,4 +15,4 @@ export const priceOf = (product: Product) =>
     : formatPrice(product.precio_base)
 
 export const groupsOf = ({ modificadores_ids }: Product) =>
-  modificadores_ids.flatMap(id => page.modifierGroups.find(group => group.id === id) ?? [])
+  asAsked(modificadores_ids.flatMap(id => page.modifierGroups.find(group => group.id === id) ?? []))

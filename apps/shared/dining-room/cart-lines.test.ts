@@ -7,8 +7,8 @@ const now = '2026-05-04T13:00:00.000Z'
 const product = (id: string, precio_base: number) =>
   ({ id, nombre: id, precio_base, categoria_id: 'c1', estacion_id: 's1', estaciones_ids: ['s1'] }) as Product
 
-const rare = { nombre: 'Poco hecho', precio: 0 }
-const sauce = { nombre: 'Roquefort', precio: 1.5 }
+const rare = { grupo: 'punto', nombre: 'Poco hecho', precio: 0 }
+const sauce = { grupo: 'salsas', nombre: 'Roquefort', precio: 1.5 }
 const steak: CartLine = {
   product: product('Solomillo', 24.1),
   quantity: 2,

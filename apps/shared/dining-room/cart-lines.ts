@@ -1,7 +1,7 @@
 /** The lines of a cart: what they cost, which of them are alike, and the order lines that they become. */
 import { sumMoney } from '../../../domain/money.ts'
 import { heldByCourse } from '../../../domain/orders/courses.ts'
-import type { OrderLine } from '../../../domain/orders/order-line.ts'
+import type { KeptOption, OrderLine } from '../../../domain/orders/order-line.ts'
 import { unitPrice } from '../../../domain/orders/prices.ts'
 import type { Order } from '../../../domain/orders/states.ts'
 import { compareWithStored } from '../../../domain/orders/stored-order.ts'
@@ -18,16 +18,11 @@ interface AnyLine {
   note?: string
 }
 
-export interface Option {
-  nombre: string
-  precio: number
-}
-
 export interface ProductLine extends AnyLine {
   /** The product as it was when picked: it may leave the menu before the order is sent. */
   product: Product
   /** The chosen options, in the order of the sheet. */
-  modifiers: Option[]
+  modifiers: KeptOption[]
   /** Sold by weight: the grams, and the price of that weight. */
   _pesoGramos?: number
   _precioOverride?: number
@@ -85,7 +80,7 @@ export const lineOf = (
   lines: CartLine[],
   { id, precio_base }: Pick<Product, 'id' | 'precio_base'>,
   course: number,
-  options: Option[],
+  options: KeptOption[],
   note?: string,
 ) =>
   lines.find(
@@ -97,9 +92,9 @@ export const lineOf = (
       !line._pesoGramos &&
       (note ?? line.note ?? '') === (line.note ?? '') &&
       line.modifiers.length === options.length &&
-      line.modifiers.every(({ nombre, precio }, place) => {
+      line.modifiers.every(({ grupo, nombre, precio }, place) => {
         const option = options[place]
-        return nombre === option.nombre && precio === option.precio
+        return grupo === option.grupo && nombre === option.nombre && precio === option.precio
       }),
   )
 
@@ -160,6 +155,7 @@ function productLine(line: ProductLine, atTill: boolean): OrderLine {
     notas: [line._pesoGramos && `${line._pesoGramos}g`, ...(atTill ? [...options, note] : [note, ...options])]
       .filter(Boolean)
       .join(' | '),
+    ...(line.modifiers.length && { opciones: line.modifiers }),
   }
 }
 

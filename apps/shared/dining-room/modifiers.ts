@@ -1,5 +1,7 @@
 /** The options of a dish, chosen before it goes into the cart or into a set menu. */
 import { html, nothing } from 'lit-html'
+import { keptOption } from '../../../domain/options.ts'
+import type { KeptOption } from '../../../domain/orders/order-line.ts'
 import { formatPrice } from '../currency.ts'
 import { choices, type Form, longText, newForm, openForm } from '../kit/index.ts'
 import type { ModifierGroup, Product } from './records.ts'
@@ -85,7 +87,7 @@ export const placesOf = ({ opciones }: ModifierGroup, names: string[]) => {
 }
 
 /** Options at the chosen places. */
-export const chosenOf = ({ opciones }: ModifierGroup, places: string | string[]) =>
+export const chosenOf = ({ id, opciones }: ModifierGroup, places: string | string[]): KeptOption[] =>
   opciones
     .filter((_option, place) => [places].flat().includes(String(place)))
-    .map(({ nombre, precio }) => ({ nombre, precio: Number(precio) || 0 }))
+    .map(option => keptOption(id, option))

@@ -4,6 +4,7 @@
  */
 import { countryOf } from '../../../domain/countries.ts'
 import { groupBy } from '../../../domain/group-by.ts'
+import { asAsked } from '../../../domain/options.ts'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import { stationRule } from '../../../domain/orders/stations.ts'
 import type {
@@ -70,10 +71,12 @@ export const categoryOf = (id: string | null) => restaurant.categories.find(cate
 export const productWith = (id: string | null | undefined) =>
   restaurant.products.find(product => product.id === id)
 
-/** The groups of options that a product has, in its own order. A deleted group is still named there. */
+/** The groups of options that a product has. A deleted group is still named there. */
 export const optionsOf = (product: Pick<Product, 'modificadores_ids'> | undefined): ModifierGroup[] =>
-  (product?.modificadores_ids ?? []).flatMap(
-    group => restaurant.modifiers.find(({ id }) => id === group) ?? [],
+  asAsked(
+    (product?.modificadores_ids ?? []).flatMap(
+      group => restaurant.modifiers.find(({ id }) => id === group) ?? [],
+    ),
   )
 
 const whoCooks = derived(

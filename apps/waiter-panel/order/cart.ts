@@ -1,6 +1,7 @@
 /** The carts of the tables: products go in and out of the one at hand, and it follows its guests. */
+import type { KeptOption } from '../../../domain/orders/order-line.ts'
 import { type Cart, newCart } from '../../shared/dining-room/cart.ts'
-import { lineOf, type Option } from '../../shared/dining-room/cart-lines.ts'
+import { lineOf } from '../../shared/dining-room/cart-lines.ts'
 import { tables, unpaidOrdersOf } from '../../shared/dining-room/live.ts'
 import { openModifierSheet } from '../../shared/dining-room/modifiers.ts'
 import type { Product, Table } from '../../shared/dining-room/records.ts'
@@ -82,7 +83,7 @@ async function addWeighed(product: Product) {
   page.cart.lines.push({ product, quantity: 1, course, modifiers: [], _pesoGramos, _precioOverride })
 }
 
-function changeCartQty(product: Product, change: 1 | -1, modifiers: Option[] = []) {
+function changeCartQty(product: Product, change: 1 | -1, modifiers: KeptOption[] = []) {
   const { course } = page
   const { lines } = page.cart
   const line = lineOf(lines, product, course, modifiers)

@@ -1,0 +1,26 @@
+/** The options with which a dish is offered: groups of which exactly one is chosen ("radio"), and others of which any are. */
+import type { KeptOption, ModifierOption } from './orders/order-line.ts'
+
+interface Group {
+  id: string
+  tipo: string
+  opciones: ModifierOption[]
+}
+
+/** The groups of a dish as they are asked for: its size comes before twenty extras. */
+export const asAsked = <G extends Group>(groups: G[]): G[] => [
+  ...groups.filter(isOneOf),
+  ...groups.filter(group => !isOneOf(group)),
+]
+
+export const isOneOf = ({ tipo }: Pick<Group, 'tipo'>) => tipo === 'radio'
+
+/** What a dish has as long as nobody chooses: the first option of each group of which one is chosen. */
+export const firstOptions = (groups: Group[]): KeptOption[] =>
+  groups.filter(isOneOf).flatMap(({ id, opciones: [first] }) => (first ? keptOption(id, first) : []))
+
+export const keptOption = (grupo: string, { nombre, precio }: ModifierOption): KeptOption => ({
+  grupo,
+  nombre,
+  precio: Number(precio) || 0,
+})
