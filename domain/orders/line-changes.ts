@@ -47,13 +47,19 @@ function withoutUnit(lines: OrderLine[], place: number) {
 
 const isThere = (place: number) => place >= 0
 
-/** A unit on the house is another one than those that are to be paid. The price of a set menu goes from dish to dish. */
-const placeOfUnit = (items: OrderLine[], seen: SeenLine) =>
-  placeOf(
+/**
+ * A unit on the house is another one than those that are to be paid. The price of a set menu goes from dish to dish. What a colleague
+ * has taken off at this very place is gone: one that is like it was ordered by somebody else.
+ */
+function placeOfUnit(items: OrderLine[], seen: SeenLine) {
+  const nearest = placeOf(items, seen)
+  if (nearest === seen.position && stateOf(items[nearest]) === 'cancelado') return -1
+  return placeOf(
     items,
     seen,
     line => isOwed(line) && (!!line.parent_menu_id || unitPrice(line) === unitPrice(seen.line)),
   )
+}
 
 /** Where the unit stands: one place, or those of a set menu's dishes. */
 function placesOfUnit(items: OrderLine[], seen: SeenLine) {

@@ -187,6 +187,15 @@ describe('the bill', () => {
     expect(take({ ...drawn, ...twice }, step)).toBeNull()
   })
 
+  test('what two colleagues take off at once is gone once, and the same dish of another guest stays', () => {
+    const drawn = order(line('Flan'), line('Flan'))
+    const step: Step = { que: 'quitar', platos: [see(drawn, 0)], menus_enteros: false }
+    const taken = { ...drawn, ...take(drawn, step) }
+    expect(states(taken)).toEqual(['cancelado', undefined])
+    expect(take(taken, step)).toBeNull()
+    expect(take(taken, { ...step, platos: [see(taken, 1)] })?.estado).toBe('cancelada')
+  })
+
   test('a dessert left for later is chosen once, with its surcharge and note, and waits for its turn', () => {
     const menu = { parent_menu_id: 'm', es_menu: true }
     const main = line('Ternera', 'en_espera', { ...menu, pase: 2 })
