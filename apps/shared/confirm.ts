@@ -1,12 +1,12 @@
 /** Asks before something is deleted or left: `if (await confirmDelete('¿Eliminar la mesa?')) …` */
-import { html, render } from 'lit-html'
+import { html, render, type TemplateResult } from 'lit-html'
 import { publish } from './handlers.ts'
 
 let dialog: HTMLDialogElement | undefined
 let answer = (_agreed: boolean) => {}
 
 export function confirmDelete(
-  msg = '¿Eliminar? Esta acción no se puede deshacer.',
+  msg: string | TemplateResult = '¿Eliminar? Esta acción no se puede deshacer.',
   icon = '🗑️',
   okLabel = 'Eliminar',
   look = 'btn-error',

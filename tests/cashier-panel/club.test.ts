@@ -4,7 +4,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { sendOrder } from '../support/kitchen.ts'
 import { browser, service, sql, startSite } from '../support/site.ts'
 import { openTill, switchOn } from '../support/till.ts'
-import { agreeTo, openRestaurant, openWaiterPage } from '../support/waiter.ts'
+import { deleteDish, openRestaurant, openWaiterPage } from '../support/waiter.ts'
 
 startSite()
 
@@ -124,7 +124,7 @@ test('the menu that a full card has paid for is deleted on a handset: the card i
   const waiter = await openWaiterPage(browser, service, restaurant)
   await waiter.getByRole('button', { name: /^4 / }).tap()
   await waiter.getByRole('button', { name: /Pulsa para revisar pedido/ }).tap()
-  await agreeTo(waiter, () => waiter.getByRole('button', { name: 'Borrar Merluza' }).tap())
+  await deleteDish(waiter, 'Merluza')
   await table.panel.getByText('Menú gratis: Menú del día').waitFor({ state: 'detached' })
   await table.amount('18.00€')
   expect(await sql('select current_stamps from menu_loyalty_cards')).toEqual([{ current_stamps: 9 }])

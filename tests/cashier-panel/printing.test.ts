@@ -5,7 +5,7 @@ import { dish, sendOrder } from '../support/kitchen.ts'
 import { setPaper, ticketsOf } from '../support/paper.ts'
 import { browser, service, sql, startSite } from '../support/site.ts'
 import { openTill, switchOn } from '../support/till.ts'
-import { agreeTo, openRestaurant, openWaiterPage } from '../support/waiter.ts'
+import { deleteDish, openRestaurant, openWaiterPage } from '../support/waiter.ts'
 
 startSite()
 
@@ -121,7 +121,7 @@ test('what a waiter takes away comes out once as well', async () => {
   const waiter = await openWaiterPage(browser, service, restaurant)
   await waiter.getByRole('button', { name: /^7 / }).tap()
   await waiter.getByRole('button', { name: /Pulsa para revisar pedido/ }).tap()
-  await agreeTo(waiter, () => waiter.getByRole('button', { name: 'Borrar Almejas' }).tap())
+  await deleteDish(waiter, 'Almejas')
   await expect.poll(() => ticketsWith('NO PREPARAR')).not.toEqual([])
   const [{ text }, ...others] = await ticketsWith('NO PREPARAR')
   expect(others).toEqual([])

@@ -5,7 +5,7 @@ import { dish, sendOrder } from '../support/kitchen.ts'
 import { ticketsOf } from '../support/paper.ts'
 import { browser, service, sql, startSite } from '../support/site.ts'
 import { openTill } from '../support/till.ts'
-import { agreeTo, openRestaurant, openWaiterPage } from '../support/waiter.ts'
+import { deleteDish, openRestaurant, openWaiterPage } from '../support/waiter.ts'
 
 startSite()
 
@@ -115,7 +115,7 @@ test('each dish is cooked once, for the table where its guests sit', async () =>
 
   await press(/^2 ocupada/)
   await review()
-  await agreeTo(waiter, () => press('Borrar Croquetas'))
+  await deleteDish(waiter, 'Croquetas')
   await expect.poll(inKitchen).toEqual(['2: Solomillo', '2: Solomillo'])
   await press('Cerrar')
   await press('Volver')

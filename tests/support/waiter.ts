@@ -68,6 +68,12 @@ export async function agreeTo(page: Page, tap: () => Promise<unknown>, answers =
   return asked
 }
 
+/** Takes a dish off that was sent, in the order summary. */
+export async function deleteDish(page: Page, name: string) {
+  await page.getByRole('button', { name: `Borrar ${name}`, exact: true }).click()
+  await page.getByRole('button', { name: 'Borrar', exact: true }).click()
+}
+
 /** The next write to this address is stored, but the page never hears of it. */
 export async function loseNextAnswer(page: Page, address: string, method = 'POST') {
   let lost = false

@@ -3,7 +3,14 @@ import type { Page } from 'playwright-core'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import type { OrderLine } from '../../domain/orders/order-line.ts'
 import { browser, service, sql, startSite } from '../support/site.ts'
-import { agreeTo, cutLine, loseNextAnswer, openRestaurant, openWaiterPage } from '../support/waiter.ts'
+import {
+  agreeTo,
+  cutLine,
+  deleteDish,
+  loseNextAnswer,
+  openRestaurant,
+  openWaiterPage,
+} from '../support/waiter.ts'
 
 startSite()
 
@@ -256,7 +263,7 @@ test('two waiters change one order at once, and neither undoes the other', async
     { times: 1 },
   )
   await press('Sale Ya: Flan')
-  await agreeTo(other, () => press('Borrar Paella', other))
+  await deleteDish(other, 'Paella')
   await other.getByText('Cancelado: Paella').waitFor()
   goOn()
   await page.getByText('Item marcado como Sale Ya').waitFor()

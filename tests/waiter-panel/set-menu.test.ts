@@ -141,6 +141,44 @@ test('four menus go out course by course, and every guest gets the own dishes at
     ])
 })
 
+test('a guest who leaves is charged no menu, and one who only leaves a dish is', async () => {
+  await openTable(page, '4', { free: true })
+  await press(page, 'MENÚS')
+  await press(page, /Menú del día/)
+  await press(page, 'Un menú más')
+  await choose(page, 'Sopa', 'Sopa')
+  await press(page, 'AÑADIR')
+  await send(page)
+  await openTable(page, '4')
+  await press(page, 'Completar')
+  await choose(page, 'Carne', 'Pescado')
+  await comes(page, 'Postre')
+  await choose(page, 'Flan', 'Flan')
+  await press(page, 'AÑADIR')
+  await send(page)
+
+  const totals = async () => (await ordersOf('4')).map(({ total }) => total)
+  const review = async (on: Page) => {
+    await openTable(on, '4')
+    await press(on, /Pulsa para revisar/)
+  }
+  const other = await openWaiterPage(browser, service, restaurant)
+  for (const on of [page, other]) await review(on)
+  await press(page, 'Borrar Carne')
+  // a colleague was asked for the same
+  await press(other, 'Borrar Carne')
+  await press(page, /Todo el menú Carne, Sopa, Flan/)
+  await page.getByText('Cancelado: MENU: Menú del día').waitFor()
+  await expect.poll(totals).toEqual([15, 0])
+  await press(other, /Todo el menú/)
+  await other.getByText('ya no está en la cuenta').waitFor()
+
+  await press(other, 'Borrar Sopa')
+  await press(other, /Solo este plato/)
+  await other.getByText('Cancelado: Sopa').waitFor()
+  await expect.poll(totals).toEqual([0, 15])
+})
+
 test('a course sent past the cart is stored once, though its answer was lost', async () => {
   await openTable(page, '2', { free: true })
   await press(page, 'MENÚS')

@@ -1,8 +1,9 @@
 /** Changes that the cashier makes to the lines of a bill. A line is found again by what it is: other devices change it too. */
-import { html } from 'lit-html'
+import { html, nothing } from 'lit-html'
 import { isDish } from '../../../domain/orders/readers.ts'
 import { type SeenLine, seeLine } from '../../../domain/orders/seen-line.ts'
 import type { SeenDish } from '../../../domain/orders/steps.ts'
+import { ordersHolding, wishesFor } from '../../shared/dining-room/dish-on-bill.ts'
 import { orders } from '../../shared/dining-room/live.ts'
 import { markUrgent } from '../../shared/dining-room/urgent-line.ts'
 import { confirmDelete } from '../../shared/kit/index.ts'
@@ -18,14 +19,11 @@ function seeOnBill(orderId: string, position: number) {
   return order ? seeLine(order.items, position) : null
 }
 
-/** The dishes of a set menu may have been sent in several orders. */
-function ordersHolding(orderId: string, { line }: SeenLine) {
-  const menu = line.parent_menu_id
-  if (!menu) return [orderId]
-  return (visit?.bill?.comandas ?? [])
-    .filter(({ items }) => items.some(other => other.parent_menu_id === menu))
-    .map(({ id }) => id)
-}
+/** Colleagues may have sent more of a set menu while the cashier was asked. */
+const holding = (orderId: string, { line }: SeenLine) =>
+  ordersHolding(line, orderId, visit?.bill?.comandas ?? [])
+
+const nameOnBill = ({ line }: SeenLine) => (line.parent_menu_id ? line.menu_nombre : line.nombre)
 
 // ---------------------------------------------------------------- "Sale Ya"
 
@@ -42,12 +40,11 @@ export async function _toggleItemUrgente(orderId: string, position: number) {
 export async function inviteItem(orderId: string, position: number) {
   const seen = seeOnBill(orderId, position)
   if (!seen) return
-  const held = ordersHolding(orderId, seen)
-  const name = seen.line.parent_menu_id ? seen.line.menu_nombre : seen.line.nombre
+  const name = nameOnBill(seen)
   const question = html`¿Invitar a <b>${name}</b>? Se queda en la cuenta sin precio.`
   if (!(await ask('Invitar Producto', question, 'Invitar'))) return
   const plato = { ...seen, comanda_id: orderId }
-  const { error, done } = await stepOn(orders, held, { que: 'invitar', plato })
+  const { error, done } = await stepOn(orders, holding(orderId, seen), { que: 'invitar', plato })
   if (error) mostrarNotificacion(`❌ Error al invitar: ${error.message}`, 'error')
   else if (done) mostrarNotificacion(`🎁 ${name}: invitación de la casa`, 'success')
   else mostrarNotificacion(`⚠️ ${name}: ya no está en la cuenta`, 'warning')
@@ -59,11 +56,10 @@ export async function deleteFromSummary(orderId: string, position: number) {
   const seen = seeOnBill(orderId, position)
   if (!seen) return
   const question = isDish(seen.line)
-    ? '¿Borrar este producto de la comanda?'
+    ? html`¿Borrar este producto de la comanda?<b class="mt-3 block">${nameOnBill(seen)}</b>${seen.line.parent_menu_id ? nothing : wishesFor(seen.line)}`
     : '¿Quitar este beneficio del Club? El cliente lo recupera.'
-  const held = ordersHolding(orderId, seen)
   if (await confirmDelete(question, '🗑️', 'Borrar'))
-    await remove(held, [{ ...seen, comanda_id: orderId }], '❌ Error al borrar')
+    await remove(holding(orderId, seen), [{ ...seen, comanda_id: orderId }], '❌ Error al borrar')
 }
 
 export async function deleteSelectedItems() {

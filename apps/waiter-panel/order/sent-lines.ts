@@ -2,11 +2,12 @@
 import { html, nothing } from 'lit-html'
 import { isPaid } from '../../../domain/orders/line-changes.ts'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
-import { quantityOf } from '../../../domain/orders/prices.ts'
+import { isOwed, quantityOf } from '../../../domain/orders/prices.ts'
 import { courseOf, dishListOf, isToBeChosen, noteOf } from '../../../domain/orders/readers.ts'
 import { seeLine } from '../../../domain/orders/seen-line.ts'
 import { stateOf } from '../../../domain/orders/states.ts'
-import { orders } from '../../shared/dining-room/live.ts'
+import { ordersHolding } from '../../shared/dining-room/dish-on-bill.ts'
+import { orders, unpaidOrdersOf } from '../../shared/dining-room/live.ts'
 import { serveDishes } from '../../shared/dining-room/pass.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { markUrgent } from '../../shared/dining-room/urgent-line.ts'
@@ -14,6 +15,7 @@ import { icon, iconButton } from '../../shared/icon.ts'
 import { stepOn } from '../../shared/take-step.ts'
 import { choosePendingDessert } from '../set-menus/later-dessert.ts'
 import { waiterToast } from '../toast.ts'
+import { askWhatToDelete } from './ask-delete.ts'
 import { watchForPaper } from './paper.ts'
 
 interface SentLine {
@@ -44,21 +46,37 @@ export async function _toggleItemUrgente(orderId: string, position: number) {
   waiterToast((await markUrgent(orderId, seen)) ?? '❌ Error al marcar Sale Ya')
 }
 
+/** What else the guest's set menu has. A dessert that is still to be chosen is none: alone it would cost nothing. */
+const dishesBeside = ({ id, parent_menu_id: menu }: OrderLine, sent: Order[]) =>
+  sent
+    .flatMap(({ items }) => items)
+    .filter(
+      other =>
+        menu && other.parent_menu_id === menu && other.id !== id && isOwed(other) && !isToBeChosen(other),
+    )
+
 export async function deleteItemFromComanda(orderId: string, position: number) {
   const order = orders.get(orderId)
   if (!order) return alert('Comanda no encontrada. Recarga la mesa.')
   const seen = seeLine(order.items, position)
   if (!seen) return alert('No se pudo localizar el item. Recarga la mesa.')
-  if (!confirm(`¿Estás seguro de que deseas borrar "${seen.line.nombre}" del pedido?`)) return
-  const units = Math.ceil(quantityOf(seen.line))
+  const { line } = seen
+  const sent = () => unpaidOrdersOf({ id: orders.get(orderId)?.mesa_id ?? '' })
+  const chosen = await askWhatToDelete(line, dishesBeside(line, sent()))
+  if (!chosen) return
+  // with its last dish the menu goes
+  const menus_enteros = !!line.parent_menu_id && (chosen === 'menu' || !dishesBeside(line, sent()).length)
+  const ids = menus_enteros ? ordersHolding(line, orderId, sent()) : [orderId]
+  const units = Math.ceil(quantityOf(line))
   const platos = Array.from({ length: units }, () => ({ ...seen, comanda_id: orderId }))
-  const { error, done } = await stepOn(orders, [orderId], { que: 'quitar', platos, menus_enteros: false })
+  const { error, done } = await stepOn(orders, ids, { que: 'quitar', platos, menus_enteros })
   if (error) {
     console.error('Error al borrar item:', error)
     return alert(`Error al borrar: ${error.message}`)
   }
-  if (!done) return alert('No se pudo localizar el item. Recarga la mesa.')
-  waiterToast(`🚫 Cancelado: ${seen.line.nombre}`)
+  const name = chosen === 'menu' ? line.menu_nombre : line.nombre
+  if (!done) return waiterToast(`⚠️ ${name}: ya no está en la cuenta`)
+  waiterToast(`🚫 Cancelado: ${name}`)
   watchForPaper(order.mesa_id)
 }
 
