@@ -52,6 +52,7 @@ test('two phones fill one cart, and its total is what the bill says', async () =
 
   await mine.getByRole('button', { name: 'Más Croquetas' }).click()
   await mine.getByRole('button', { name: 'Añadir nota especial' }).click()
+  await ana.getByText('Vale para los 2').waitFor()
   await ana.getByLabel('Nota para cocina').fill('sin gluten')
   await ana.getByRole('button', { name: 'Guardar' }).click()
   await mine.getByText('sin gluten').waitFor()

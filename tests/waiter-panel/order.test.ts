@@ -103,6 +103,7 @@ test('an order in two courses: options, a dish by weight, a special one; the sec
   await page.getByTitle('Añadir nota').first().click()
   await page.locator('input:focus').waitFor()
   await page.keyboard.type('sin gluten')
+  await press('Igual para los 2')
   await press('ENVIAR COMANDA')
   await page.getByText('Pedido enviado a cocina').waitFor()
 
@@ -131,6 +132,32 @@ test('an order in two courses: options, a dish by weight, a special one; the sec
   await press('ENVIAR COMANDA')
   await page.getByText('En espera: cocina lo empieza cuando marches el pase 5º').waitFor()
   expect((await ordersAt('1'))[1].items[0].estado_item).toBe('en_espera')
+})
+
+test('a note is for one dish of several, unless it is said to be for all', async () => {
+  await openTable('1')
+  for (let more = 0; more < 3; more++) await press('Añadir Croquetas')
+  await review()
+  await page.getByTitle('Añadir nota').first().click()
+  await page.locator('input:focus').waitFor()
+  await page.keyboard.type('SIN QUESO')
+  await press('Cerrar')
+  // one less is a plain one, and one more as well
+  await press('Quitar Croquetas')
+  await press('Añadir Croquetas')
+  await press('Añadir Flan')
+  await press('Añadir Flan')
+  await review()
+  await page.getByTitle('Añadir nota').nth(2).click()
+  await page.locator('input:focus').fill('con nata')
+  await press('Igual para los 2')
+  // corrected from the first letter on, it is still for both
+  await page.getByLabel('Nota para Flan').fill('')
+  await page.getByLabel('Nota para Flan').fill('sin nata')
+  await send()
+  const dishes = async () =>
+    (await ordersAt('1')).at(-1)?.items.map(({ cantidad, nombre, notas }) => `${cantidad} ${nombre} ${notas}`)
+  await expect.poll(dishes).toEqual(['1 Croquetas SIN QUESO', '2 Croquetas ', '2 Flan sin nata'])
 })
 
 const send = (on = page) => press('ENVIAR COMANDA', on)

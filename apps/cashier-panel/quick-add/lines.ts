@@ -1,7 +1,13 @@
 /** Products go into the cart, and its lines are changed: quantity, course, note. */
 import type { KeptOption } from '../../../domain/orders/order-line.ts'
 import { anotherMenu, isLaterPart } from '../../../domain/set-menus/index.ts'
-import { type CartLine, isProduct, lineOf, nameOf } from '../../shared/dining-room/cart-lines.ts'
+import {
+  type CartLine,
+  isProduct,
+  linesLike,
+  lineWithNote,
+  nameOf,
+} from '../../shared/dining-room/cart-lines.ts'
 import { askWishes } from '../../shared/dining-room/modifiers.ts'
 import type { Product } from '../../shared/dining-room/records.ts'
 import { optionsOf, productWith } from '../../shared/dining-room/restaurant.ts'
@@ -37,7 +43,7 @@ async function addWeighed(product: Product) {
 
 function add(product: Product, modifiers: KeptOption[], note: string) {
   const { course, lines } = cart
-  const line = lineOf(lines, product, course, modifiers, note)
+  const line = lineWithNote(linesLike(lines, product, course, modifiers), note)
   if (!line) return put({ product, quantity: 1, course, modifiers, note })
   line.quantity++
   show(line)

@@ -29,6 +29,7 @@ export async function addNote(row: CartRow) {
         label: 'Nota para cocina',
         placeholder: 'Ej: sin cebolla, poco hecho...',
         most: 240,
+        ...(row.cantidad > 1 && { hint: `Vale para los ${row.cantidad}` }),
       }),
   })
   if (isWritten) changeInCart(row, { nota: form.values.nota.trim() })

@@ -1,6 +1,15 @@
 import { expect, test } from 'vitest'
+import type { KeptOption } from '../../../domain/orders/order-line.ts'
 import { totalOf } from '../../../domain/orders/prices.ts'
-import { type CartLine, leftBeside, lineOf, orderLinesOf, totalOfCart, unitsByProduct } from './cart-lines.ts'
+import {
+  type CartLine,
+  leftBeside,
+  linesLike,
+  lineWithNote,
+  orderLinesOf,
+  totalOfCart,
+  unitsByProduct,
+} from './cart-lines.ts'
 import type { Product } from './records.ts'
 
 const now = '2026-05-04T13:00:00.000Z'
@@ -70,10 +79,8 @@ test('the kitchen reads weight, note and options, and knows where each dish is c
   expect(lines[1]).toMatchObject({ producto_id: 'Solomillo', estacion_id: 's1', estaciones_ids: ['s1'] })
 })
 
-test('the till names options before the note, and only the same note joins a line', () => {
+test('the till names options before the note', () => {
   expect(orderLinesOf([steak], now, { atTill: true })[0].notas).toBe('Poco hecho | Roquefort | sin sal')
-  expect(lineOf(cart, product('Solomillo', 24.1), 2, [rare, sauce], '')).toBeUndefined()
-  expect(lineOf(cart, product('Croquetas', 9.5), 1, [], '')).toBe(starter)
 })
 
 test('sent by courses, all but the first one waits', () => {
@@ -85,12 +92,19 @@ test('sent by courses, all but the first one waits', () => {
   expect(held()).toEqual([])
 })
 
-test('one more unit joins a line only with the same price, course and options, and never a weighing', () => {
-  expect(lineOf(cart, product('Solomillo', 24.1), 2, [rare, sauce])).toBe(steak)
-  expect(lineOf(cart, product('Solomillo', 26), 2, [rare, sauce])).toBeUndefined()
-  expect(lineOf(cart, product('Solomillo', 24.1), 2, [rare])).toBeUndefined()
-  expect(lineOf(cart, product('Solomillo', 24.1), 1, [rare, sauce])).toBeUndefined()
-  expect(lineOf(cart, product('Dorada', 0), 1, [])).toBeUndefined()
+test('one more unit joins a line only with the same price, course, options and note, and never a weighing', () => {
+  const like = (...asked: [name: string, price: number, course: number, options?: KeptOption[]]) => {
+    const [name, price, course, options = []] = asked
+    return linesLike(cart, product(name, price), course, options)
+  }
+  const steaks = like('Solomillo', 24.1, 2, [rare, sauce])
+  expect(steaks).toEqual([steak])
+  expect([lineWithNote(steaks), lineWithNote(steaks, 'sin sal')]).toEqual([undefined, steak])
+  expect(lineWithNote(like('Croquetas', 9.5, 1))).toBe(starter)
+  expect(like('Solomillo', 26, 2, [rare, sauce])).toEqual([])
+  expect(like('Solomillo', 24.1, 2, [rare])).toEqual([])
+  expect(like('Solomillo', 24.1, 1, [rare, sauce])).toEqual([])
+  expect(like('Dorada', 0, 1)).toEqual([])
   expect([...unitsByProduct([...cart, { ...steak, quantity: 5 }], 2)]).toEqual([['Solomillo', 7]])
 })
 

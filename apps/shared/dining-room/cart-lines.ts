@@ -72,31 +72,30 @@ export const unitsIn = (lines: CartLine[]) => lines.reduce((sum, line) => sum + 
 
 // ---------------------------------------------------------------- which lines are alike
 
-/**
- * The line that takes one more unit of a product at this price, in this course, with these very options; with any note,
- * unless one is given.
- */
-export const lineOf = (
+/** The lines of a product at this price, in this course, with these very options, whatever their notes; no weighings. */
+export const linesLike = (
   lines: CartLine[],
   { id, precio_base }: Pick<Product, 'id' | 'precio_base'>,
   course: number,
   options: KeptOption[],
-  note?: string,
 ) =>
-  lines.find(
-    line =>
+  lines.filter(
+    (line): line is ProductLine =>
       isProduct(line) &&
       line.product.id === id &&
       line.product.precio_base === precio_base &&
       line.course === course &&
       !line._pesoGramos &&
-      (note ?? line.note ?? '') === (line.note ?? '') &&
       line.modifiers.length === options.length &&
       line.modifiers.every(({ grupo, nombre, precio }, place) => {
         const option = options[place]
         return grupo === option.grupo && nombre === option.nombre && precio === option.precio
       }),
   )
+
+/** The one of them that takes one more unit: with this very note, or without any. */
+export const lineWithNote = (alike: ProductLine[], note = '') =>
+  alike.find(line => (line.note ?? '').trim() === note)
 
 /** Later courses join the menu that waits in the cart. */
 export function putMenu(lines: CartLine[], menu: MenuHeader, course: number) {

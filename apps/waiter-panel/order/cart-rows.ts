@@ -3,7 +3,14 @@ import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { formatPrice } from '../../shared/currency.ts'
-import { type CartLine, isProduct, nameOf, type ProductLine } from '../../shared/dining-room/cart-lines.ts'
+import {
+  type CartLine,
+  isProduct,
+  linesLike,
+  nameOf,
+  type ProductLine,
+  unitsIn,
+} from '../../shared/dining-room/cart-lines.ts'
 import { soldOutIn } from '../../shared/dining-room/store-cart.ts'
 import { redraw } from '../../shared/draw.ts'
 import { iconButton } from '../../shared/icon.ts'
@@ -13,8 +20,42 @@ import { dishOfMenu } from './sent-lines.ts'
 
 // ---------------------------------------------------------------- handlers, by the line's place in the cart
 
+/** The open note is for all units of its line, and stays so whatever becomes of its words. */
+let isForAll = false
+
+/** A note on a line of several is for one of them: with its first letter the others get a line of their own. */
 export function updateItemNote(position: number, text: string) {
-  page.cart.lines[position].note = text
+  const { lines } = page.cart
+  const line = lines[position]
+  // sent while it was being written
+  if (!line) return
+  if (isProduct(line) && !isForAll) {
+    if (!text.trim()) takeInOthers(line)
+    else if (line.quantity > 1) {
+      lines.splice(position + 1, 0, { ...line, quantity: line.quantity - 1, note: '' })
+      line.quantity = 1
+    }
+  }
+  line.note = text
+  redraw()
+}
+
+/** The same dish without a note, on lines of its own. */
+const othersLike = (line: ProductLine) =>
+  linesLike(page.cart.lines, line.product, line.course, line.modifiers).filter(
+    other => other !== line && !other.note?.trim(),
+  )
+
+function takeInOthers(line: ProductLine) {
+  const others = othersLike(line)
+  line.quantity += unitsIn(others)
+  page.cart.lines = page.cart.lines.filter(other => !others.some(one => one === other))
+}
+
+/** "Igual para los 3" */
+function shareNote(line: ProductLine) {
+  takeInOthers(line)
+  isForAll = true
   redraw()
 }
 
@@ -28,6 +69,7 @@ export function setItemCourse(position: number, course: number) {
 export function toggleCartRow(position: number) {
   const line = page.cart.lines[position]
   page.noteOf = page.noteOf !== line && isProduct(line) ? line : null
+  isForAll = !!line.note?.trim() && line.quantity > 1
   redraw()
 }
 
@@ -72,7 +114,7 @@ export function cartRow(line: CartLine, position: number) {
         ${iconButton('delete', `Quitar ${name}`, () => removeItemFromCart(position), 'opacity-70')}
       </span>
     </div>
-    ${page.noteOf === line ? noteField(line, position) : nothing}
+    ${page.noteOf === line && isProduct(line) ? noteField(line, position) : nothing}
   </li>`
 }
 
@@ -99,15 +141,24 @@ const courseButtons = (chosen: number, position: number) => html`
     )}
   </span>`
 
-const noteField = (line: CartLine, position: number) => html`
-  <input
-    class="input mt-1 mb-2 w-[calc(100%-.5rem)]"
-    placeholder="Añadir nota al plato..."
-    aria-label="Nota para ${nameOf(line)}"
-    autocomplete="off"
-    enterkeyhint="done"
-    .value=${live(line.note ?? '')}
-    ${ref(startWriting)}
-    @input=${({ target }: Event) => updateItemNote(position, (target as HTMLInputElement).value)}
-    @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && toggleCartRow(position)}
-  >`
+function noteField(line: ProductLine, position: number) {
+  const others = unitsIn(othersLike(line))
+  return html`<input
+      class="input mt-1 mb-2 w-[calc(100%-.5rem)]"
+      placeholder="Añadir nota al plato..."
+      aria-label="Nota para ${nameOf(line)}"
+      autocomplete="off"
+      enterkeyhint="done"
+      .value=${live(line.note ?? '')}
+      ${ref(startWriting)}
+      @input=${({ target }: Event) => updateItemNote(page.cart.lines.indexOf(line), (target as HTMLInputElement).value)}
+      @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && toggleCartRow(position)}
+    >
+    ${
+      others && line.note?.trim()
+        ? html`<button class="btn btn-soft btn-primary mb-2" @click=${() => shareNote(line)}>
+            Igual para los ${line.quantity + others}
+          </button>`
+        : nothing
+    }`
+}

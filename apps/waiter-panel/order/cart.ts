@@ -1,7 +1,7 @@
 /** The carts of the tables: products go in and out of the one at hand, and it follows its guests. */
 import type { KeptOption } from '../../../domain/orders/order-line.ts'
 import { type Cart, newCart } from '../../shared/dining-room/cart.ts'
-import { lineOf } from '../../shared/dining-room/cart-lines.ts'
+import { linesLike, lineWithNote } from '../../shared/dining-room/cart-lines.ts'
 import { tables, unpaidOrdersOf } from '../../shared/dining-room/live.ts'
 import { openModifierSheet } from '../../shared/dining-room/modifiers.ts'
 import type { Product, Table } from '../../shared/dining-room/records.ts'
@@ -83,10 +83,12 @@ async function addWeighed(product: Product) {
   page.cart.lines.push({ product, quantity: 1, course, modifiers: [], _pesoGramos, _precioOverride })
 }
 
+/** A note is for the dishes that it was written for: one more comes without it, and one less is a plain one while there are any. */
 function changeCartQty(product: Product, change: 1 | -1, modifiers: KeptOption[] = []) {
   const { course } = page
   const { lines } = page.cart
-  const line = lineOf(lines, product, course, modifiers)
+  const alike = linesLike(lines, product, course, modifiers)
+  const line = lineWithNote(alike) ?? (change < 0 ? alike.at(-1) : undefined)
   if (line) {
     line.quantity += change
     if (!line.quantity) lines.splice(lines.indexOf(line), 1)
