@@ -31,7 +31,7 @@ export function withCoursesTranslated(menu: OfferedMenu): OfferedMenu {
     ...course,
     menu_items: (course.menu_items ?? [])
       // the dessert that is left for later is known by its name
-      .map(dish => (isLater(dish) ? dish : translated([dish])[0]))
+      .map(dish => (isLater(dish) ? dish : { ...translated([dish])[0], nombre_en_cocina: dish.nombre_libre }))
       .sort((one, other) => one.posicion - other.posicion),
   }))
   // and so is a course that may be taken twice

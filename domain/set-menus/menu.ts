@@ -1,6 +1,7 @@
 /** A set menu with its courses and dishes, and what its data say. */
 import { daysAfter } from '../calendar.ts'
-import { laterDessert } from '../orders/readers.ts'
+import type { OrderLine } from '../orders/order-line.ts'
+import { isToBeChosen, laterDessert } from '../orders/readers.ts'
 import type { Moment } from '../wall-clock.ts'
 
 /** A course that may be taken twice, for a surcharge on each menu. */
@@ -33,6 +34,8 @@ export interface MenuDish {
   producto_id?: string | null
   /** The name of a dish that is no product, or the title of a choice. */
   nombre_libre?: string | null
+  /** The same in the kitchen's language, where it is read in another one. */
+  nombre_en_cocina?: string | null
   /** Its picture, in place of the product's. */
   imagen_libre?: string | null
   suplemento?: number | null
@@ -93,6 +96,22 @@ export function surchargeOfDessert(
 
 export const dishName = (dish: MenuDish, product?: { nombre: string } | null) =>
   dish.nombre_libre || product?.nombre || 'Plato'
+
+/** The dish of its menu for which a line stands, whichever way it was chosen: the line's id holds the dish's. */
+export const dishOfLine = (menu: SetMenu, { id }: Pick<OrderLine, 'id'>) =>
+  menu.menu_pases.flatMap(({ menu_items = [] }) => menu_items).find(dish => id?.includes(dish.id))
+
+/**
+ * The menu has this dish no more, or has given its place to one of another name (`private.is_off_its_menu`). Who chose from a menu
+ * that has gone since is served to the end.
+ */
+export function isOffItsMenu(menu: SetMenu | undefined, line: OrderLine) {
+  if (!menu || !line.id || line.producto_id || isToBeChosen(line)) return false
+  const dish = dishOfLine(menu, line)
+  const name = dish?.nombre_en_cocina ?? dish?.nombre_libre
+  // one of another course is followed by the name of that
+  return !dish || (!!name && line.nombre !== name && !line.nombre.startsWith(`${name} (`))
+}
 
 /** The dessert that a guest leaves for later stands among the dishes of its course, and is none. */
 export const isLater = ({ nombre_libre }: Pick<MenuDish, 'nombre_libre'>) => nombre_libre === laterDessert

@@ -5,16 +5,11 @@ import { laterNote, optionNames } from '../../../domain/orders/readers.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { less, more } from '../../shared/kit/step.ts'
-import { type CartRow, page, productOf } from '../state.ts'
+import type { CartRow } from '../state.ts'
 import { addNote, updateQty } from './edit.ts'
-import { nameOf, nameOfCourse } from './names.ts'
+import { isGone, nameOf, nameOfCourse } from './names.ts'
 import { linePicture } from './picture.ts'
 import { amountOf, isBenefit, isOwn } from './rows.ts'
-
-/** The kitchen has run out of it, or of a dish of the set menu, since it was chosen: it holds the order back. */
-const isSoldOut = (line: OrderLine) =>
-  page.products.length > 0 &&
-  [line, ...(line.subItems ?? [])].some(dish => dish.producto_id && !productOf(dish)?.activo)
 
 export function cartRow(row: CartRow) {
   const line = row.item_data
@@ -29,7 +24,7 @@ export function cartRow(row: CartRow) {
       </div>
       <p class="text-right font-semibold whitespace-nowrap">${price(row)}</p>
     </div>
-    ${isSoldOut(line) ? html`<span class="badge badge-error mt-2 font-semibold">Agotado</span>` : nothing}
+    ${(line.subItems ?? [line]).some(isGone) ? html`<span class="badge badge-error mt-2 font-semibold">Agotado</span>` : nothing}
     ${line._loyalty_free ? html`<span class="badge badge-success mt-2">🎁 Premio Club Zantivo</span>` : nothing}
     ${line.isMenuHeader ? dishes(line.subItems ?? []) : nothing} ${line.nota ? note(row) : nothing}
     ${isOwn(row) ? controls(row) : nothing}

@@ -2,7 +2,9 @@
  * From a cart to the kitchen, once. A cart is settled when its order is stored: what the kitchen has leaves the cart, what
  * it lacks stays for another order.
  */
+import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import type { NewRows } from '../../../domain/rows.ts'
+import { dishOfLine, isOffItsMenu } from '../../../domain/set-menus/index.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import { backendClient } from '../backend/index.ts'
 import { serviceTime } from '../clock.ts'
@@ -46,16 +48,22 @@ export function askForSoldOut(lines: CartLine[]) {
   return names.length ? `⚠️ Agotado en cocina: ${names.join(', ')}.\n\n¿Enviar el pedido igualmente?` : null
 }
 
-export const soldOutIn = (line: CartLine) => {
-  const dishes = line.isMenuHeader
-    ? line.subItems.map(dish => ({ id: dish.producto_id, nombre: dish.nombre }))
-    : isProduct(line)
-      ? [line.product]
-      : []
-  const isGone = (id: string | null | undefined) =>
-    !!id && restaurant.products.length > 0 && !productWith(id)?.activo
-  return dishes.filter(({ id }) => isGone(id)).map(({ nombre }) => nombre)
+export function soldOutIn(line: CartLine) {
+  if (line.isMenuHeader) return line.subItems.filter(isDishGone).map(({ nombre }) => nombre)
+  return isProduct(line) && isProductGone(line.product.id) ? [line.product.nombre] : []
 }
+
+function isDishGone(dish: OrderLine) {
+  const menu = restaurant.menus.find(({ id }) => id === dish.menu_id)
+  // one that was taken from another course does not name its product
+  return (
+    isOffItsMenu(menu, dish) ||
+    isProductGone(dish.producto_id ?? (menu && dishOfLine(menu, dish)?.producto_id))
+  )
+}
+
+const isProductGone = (id: string | null | undefined) =>
+  !!id && restaurant.products.length > 0 && !productWith(id)?.activo
 
 // ---------------------------------------------------------------- storing
 

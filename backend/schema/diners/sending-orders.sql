@@ -22,6 +22,24 @@ create function private.lines_to_cook(lines jsonb, diner public.comensales) retu
   ) dishes
 $$;
 
+/**
+ * A dish that is no product is not on its set menu any more, or another one stands in its place (`isOffItsMenu` of the pages). Who
+ * chose from a menu that has gone since is served to the end.
+ */
+create function private.is_off_its_menu(line jsonb) returns boolean language plpgsql stable set search_path = '' as $$
+declare menu uuid := line ->> 'menu_id';
+begin
+  if line ->> 'id' is null or line ->> 'producto_id' is not null or private.is_to_be_chosen(line)
+    or not exists (select from public.menus where id = menu) then
+    return false;
+  end if;
+  return not exists (
+    select from public.menu_items dish join public.menu_pases course on course.id = dish.pase_id
+    where course.menu_id = menu and strpos(line ->> 'id', dish.id::text) > 0 and (coalesce(dish.nombre_libre, '') = ''
+      -- one of another course is followed by the name of that
+      or line ->> 'nombre' = dish.nombre_libre or starts_with(line ->> 'nombre', dish.nombre_libre || ' (')));
+end $$;
+
 create function private.must_be_at(table_id uuid) returns void language plpgsql stable set search_path = '' as $$
 begin
   if access.table_id() is distinct from table_id then
@@ -54,7 +72,7 @@ begin
     select c.id, c.lineas, d as diner, private.is_awake(d) as awake, array(
       select distinct coalesce(p.nombre, line ->> 'nombre') from jsonb_array_elements(c.lineas) line
         left join public.productos p on p.id = (line ->> 'producto_id')::uuid
-      where line ->> 'producto_id' is not null and p.activo is not true) as missing
+      where line ->> 'producto_id' is not null and p.activo is not true or private.is_off_its_menu(line)) as missing
     from public.carrito_compartido c join public.comensales d on d.id = c.comensal_id
     where c.sesion_id = seating and d.id = coalesce(only_of, d.id) and c.lineas <> '[]'
     order by c.created_at, c.id for update of c

@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
+import { isOffItsMenu, type SetMenu } from '../../../domain/set-menus/index.ts'
 import {
   aRestaurant,
   callFunction,
@@ -154,6 +155,52 @@ test('a sold-out dish holds the order back, unless the phone of its diner sleeps
   // as it is with one that the office has deleted meanwhile
   await sql(`delete from productos where id = '${id}'`)
   expect(await sendOwn('Luis', luis)).toBe('AGOTADO: Gambas')
+})
+
+test('a dish of a set menu holds the order back once its menu has another one in its place', async () => {
+  const menu_id = randomUUID()
+  const offer = (...menu_items: { id: string; nombre_libre: string }[]) =>
+    sql(
+      `select guardar_menu(${literal({
+        id: menu_id,
+        local_id: restaurant,
+        nombre: 'Del día',
+        menu_pases: [{ nombre: 'Primeros', menu_items }],
+      })})`,
+    )
+  const [soup, salad, later] = ['Lentejas', 'Ensalada', 'Para más tarde'].map(nombre_libre => ({
+    id: randomUUID(),
+    nombre_libre,
+  }))
+  const order = ({ id, nombre_libre: nombre }: typeof soup, more: Partial<OrderLine> = {}) => ({
+    ...{ id: `menu_${menu_id}_0-${id}-0`, nombre, menu_id, producto_id: null, es_menu: true },
+    ...more,
+  })
+  await offer(soup, salad, later)
+  const fromOtherCourse = order(salad, { nombre: 'Ensalada (Primeros)' })
+  const dishes = [order(soup), order(salad), fromOtherCourse, order(later)]
+  const ana = await join('Ana')
+  await choose(ana, ...dishes)
+
+  /** What the server and the pages find missing. */
+  const missing = async () => {
+    const [{ menu }] = await sql<{ menu: SetMenu }>(`select private.whole_menu('${menu_id}') as menu`)
+    const found = await sql<{ gone: boolean }>(
+      `select private.is_off_its_menu(line) as gone from jsonb_array_elements(${literal(dishes)}) line`,
+    )
+    expect(found.map(({ gone }) => gone)).toEqual(dishes.map(dish => isOffItsMenu(menu ?? undefined, dish)))
+    return dishes.filter((_dish, place) => found[place].gone).map(({ nombre }) => nombre)
+  }
+  expect(await missing()).toEqual([])
+  await offer({ ...soup, nombre_libre: 'Judías' }, salad)
+  expect(await missing()).toEqual(['Lentejas'])
+  await offer(soup)
+  expect(await missing()).toEqual(['Ensalada', 'Ensalada (Primeros)'])
+  expect(await sendAll()).toBe('AGOTADO: Ensalada, Ensalada (Primeros)')
+  // who has begun a menu that ends is served all of it
+  await sql(`delete from menus where id = '${menu_id}'`)
+  expect(await missing()).toEqual([])
+  expect(await sendAll()).toBe('OK')
 })
 
 test('a phone orders only for itself, and not for the guests who came after it', async () => {
