@@ -1,16 +1,29 @@
 import { expect, test } from 'vitest'
 import { cashbackOffered, clubLevel, hasMenuOf } from './club.ts'
+import { billLines } from './orders/bill-lines.ts'
+import type { OrderLine } from './orders/order-line.ts'
 
-const card = { menu_id: 'm1', menu_nombre: 'Menú del día' }
+const card = { id: 'c1', menu_id: 'm1', menu_nombre: 'Menú del día' }
+const free: Partial<OrderLine> = {
+  nombre: '🍱 Menú gratis: Menú del día',
+  precio_unitario: -12,
+  club_meta: { type: 'free_menu', card_id: 'c1' },
+}
 
-test.each([
-  [{ nombre: 'MENÚ: menú del DÍA' }, true],
-  [{ nombre: 'Medio  menu:Menú del día' }, true],
-  [{ nombre: 'Sopa', menu_id: 'm1' }, true],
-  [{ nombre: 'Sopa', menu_id: 'm2' }, false],
-  [{ nombre: 'MENÚ: Menú del día', pagado_el: '2026-01-01' }, false],
-  [{ nombre: 'MENÚ: Menú del día', estado_item: 'cancelado' as const }, false],
-])('%o is the card’s menu: %s', (line, isIt) => expect(hasMenuOf([line], card)).toBe(isIt))
+test.each<[Partial<OrderLine>[], boolean]>([
+  [[{ nombre: 'MENÚ: menú del DÍA' }], true],
+  [[{ nombre: 'Medio  menu:Menú del día' }], true],
+  [[{ nombre: 'Sopa', menu_id: 'm1' }], true],
+  [[{ nombre: 'Sopa', menu_id: 'm2' }], false],
+  [[{ nombre: 'MENÚ: Menú del día', pagado_el: '2026-01-01' }], false],
+  [[{ nombre: 'MENÚ: Menú del día', estado_item: 'cancelado' }], false],
+  [[{ nombre: 'MENÚ: Menú del día', precio_unitario: 0 }], false],
+  [[{ nombre: 'MENÚ: Menú del día' }, free], false],
+  [[{ nombre: 'MENÚ: Menú del día', cantidad: 2 }, free], true],
+])('the card makes a menu free on %o: %s', (lines, isOffered) => {
+  const items = lines.map(line => ({ nombre: '', precio_unitario: 12, ...line }))
+  expect(hasMenuOf(billLines([{ id: 'o1', items }]), card)).toBe(isOffered)
+})
 
 test.each([
   [19, 0, 'MIEMBRO', 1, 95],

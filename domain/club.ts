@@ -1,7 +1,6 @@
 /** The loyalty club's rules that screens know too. */
 import { asMuchAs } from './countries.ts'
-import type { OrderLine } from './orders/order-line.ts'
-import { isOwed } from './orders/prices.ts'
+import type { BillLine } from './orders/bill-lines.ts'
 
 /** So many stamps make a card full: the next menu is free. */
 export const fullCard = 9
@@ -9,19 +8,18 @@ export const fullCard = 9
 /** The name of a set menu without "MENÚ:" or "MEDIO MENÚ:" before it. */
 const menuName = (name: string) => name.replace(/^\s*(medio\s+)?men[uú]:/i, '').trim()
 
-/** Whether the menu that a card makes free is among the lines that are still to be paid. */
+/** Whether a menu that the card makes free is still to be paid, beside those that it has made free already. */
 export function hasMenuOf(
-  lines: OrderLine[],
-  { menu_id, menu_nombre }: Pick<StampCard, 'menu_id' | 'menu_nombre'>,
+  bill: BillLine[],
+  { id, menu_id, menu_nombre }: Pick<StampCard, 'id' | 'menu_id' | 'menu_nombre'>,
   name = menu_nombre,
 ) {
   const names = [name, menu_nombre].map(one => one.toLowerCase())
-  return lines.some(
-    line =>
-      isOwed(line) &&
-      !line.es_club_discount &&
-      ((menu_id && line.menu_id === menu_id) || names.includes(menuName(line.nombre).toLowerCase())),
-  )
+  const isIt = (line: BillLine) =>
+    (menu_id && line.seen?.line.menu_id === menu_id) || names.includes(menuName(line.name).toLowerCase())
+  const owed = bill.filter(({ paid }) => !paid)
+  const free = owed.filter(({ seen }) => seen?.line.club_meta?.card_id === id)
+  return owed.filter(line => line.amount > 0 && isIt(line)).length > free.length
 }
 
 /** A member's stamps for one set menu. */

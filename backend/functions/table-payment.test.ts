@@ -365,7 +365,7 @@ test('a member earns with what the own phone has paid, and nothing with what oth
   ])
 })
 
-test('a stamp card that is full stays so for who pays with the phone', async () => {
+test('who pays with the phone has a stamp for each menu, also beyond a full card', async () => {
   const [{ menu }] = await sql<{ menu: string }>(
     `insert into menus (local_id, nombre, precio_base) values ('${restaurant}', 'Menú del día', 12) returning id::text as menu`,
   )
@@ -381,7 +381,7 @@ test('a stamp card that is full stays so for who pays with the phone', async () 
   expect(
     await sql(`select current_stamps, puntos, saldo_cashback::float as cashback
       from menu_loyalty_cards join clientes c on c.id = customer_id where restaurant_id = '${restaurant}'`),
-  ).toEqual([{ current_stamps: 9, puntos: 240, cashback: 1.2 }])
+  ).toEqual([{ current_stamps: 10, puntos: 240, cashback: 1.2 }])
 })
 
 test('no card is charged for another bill, while the till is closed, or without a way to pay', async () => {

@@ -1,6 +1,7 @@
 /** The club in the panel of a table: who is its member, what there is for that person, and a menu that is free now. */
 import { html, nothing } from 'lit-html'
 import { hasMenuOf } from '../../../domain/club.ts'
+import { billLines } from '../../../domain/orders/bill-lines.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
@@ -100,7 +101,7 @@ let putAway: string | null = null
 function offers() {
   const bill = visit?.bill
   if (!bill || putAway === bill.sesion_id) return []
-  const lines = bill.comandas.flatMap(order => order.items)
+  const lines = billLines(bill.comandas)
   return fullCardsHere().filter(card => card.menu_id && hasMenuOf(lines, card, card.menus?.nombre))
 }
 

@@ -7,6 +7,7 @@ export function stampCard(card: StampCard, use: unknown = nothing) {
   const stamps = Math.min(card.current_stamps, fullCard)
   const isFull = stamps === fullCard
   const name = card.menu_nombre || 'Menú'
+  const more = card.current_stamps - fullCard
   const redeemed = card.total_redeemed_menus
   return html`
     <article class="grid gap-3 rounded-box border p-4 ${isFull ? 'border-success bg-success/10' : 'border-base-300'}" aria-label=${name}>
@@ -19,6 +20,7 @@ export function stampCard(card: StampCard, use: unknown = nothing) {
         ${Array.from({ length: fullCard }, (_, place) => slot('🍜', place < stamps, place === stamps))}
         ${slot('🏆', false, isFull)}
       </ol>
+      ${more > 0 ? html`<p class="text-sm">Y ya tienes ${more} ${more > 1 ? 'sellos' : 'sello'} para el siguiente.</p>` : nothing}
       ${isFull ? use : nothing}
       ${redeemed ? html`<p class="text-sm opacity-75">✨ ${redeemed} ${redeemed > 1 ? 'menús gratis canjeados' : 'menú gratis canjeado'}</p>` : nothing}
     </article>`

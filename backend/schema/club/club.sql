@@ -32,7 +32,7 @@ create table public.menu_loyalty_cards (
   -- null for a menu known by its name only, as one that is no longer offered
   menu_id uuid,
   menu_nombre text not null default 'Menu Regalo',
-  -- from `private.full_card()` on the next menu is free
+  -- from `private.full_card()` on the next menu is free, and takes so many off
   current_stamps integer not null default 0 check (current_stamps >= 0),
   total_redeemed_menus integer not null default 0,
   updated_at timestamptz not null default now(),
@@ -218,7 +218,7 @@ begin
     end if;
     price := card.price;
     used.card := card.id;
-    used.stamps := card.current_stamps;
+    used.stamps := private.full_card();
     label := '🍱 Menú gratis: ' || card.name;
     meta := jsonb_build_object('card_id', card.id, 'menu_id', card.menu_id, 'nombre', card.name, 'precio', price);
   else
@@ -230,8 +230,9 @@ begin
     coalesce(used.stamps, 0))
   returning * into used;
   perform private.change_balance(member.id, 'club ' || p_clave, -used.points, -used.cashback);
-  update public.menu_loyalty_cards
-  set current_stamps = 0, total_redeemed_menus = total_redeemed_menus + 1, updated_at = now() where id = used.card;
+  update public.menu_loyalty_cards set current_stamps = current_stamps - used.stamps,
+    total_redeemed_menus = total_redeemed_menus + 1, updated_at = now()
+  where id = used.card;
   -- a prize without a price costs its points only
   return case when price = 0 then 0 else private.put_on_bill(at_table, used, price, label, meta) end;
 end $$;

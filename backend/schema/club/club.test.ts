@@ -318,6 +318,32 @@ test.each<[string, number, Partial<OrderLine>[]]>([
   expect(cards).toEqual(stamps ? [{ current_stamps: stamps }] : [])
 })
 
+test('a couple pays for nine menus for each that is free, also when the cashier overlooks that their card is full', async () => {
+  const menu = await add('menus', { nombre: 'Menú del día', precio_base: 14 })
+  const card = async () =>
+    (
+      await sql<{ id: string; stamps: number; free: number }>(
+        `select id, current_stamps as stamps, total_redeemed_menus as free from menu_loyalty_cards where menu_id = '${menu}'`,
+      )
+    )[0]
+  /** Answers the payment. */
+  const eat = async (takesFree = false) => {
+    await order([dish('MENÚ: Menú del día', 14, { cantidad: 2 })])
+    await sql(`update mesas set cliente_id = '${member}' where id = '${table}'`)
+    if (takesFree) await redeem(await read(), { p_tipo: 'free_menu', p_tarjeta_id: (await card()).id })
+    return charge(await read())
+  }
+  for (let visit = 1; visit <= 5; visit++) await eat()
+  expect(await card()).toMatchObject({ stamps: 10, free: 0 })
+  await eat()
+  expect(await card()).toMatchObject({ stamps: 12, free: 0 })
+  const { id } = await eat(true)
+  expect(await card()).toMatchObject({ stamps: 4, free: 1 })
+  // the money for the other menu goes back
+  await sql(`select private.take_earnings_back(p) from pagos p where id = '${id}'`)
+  expect(await card()).toMatchObject({ stamps: 3, free: 1 })
+})
+
 // ---------------------------------------------------------------- gift cards
 
 interface Sold {

@@ -40,8 +40,7 @@ create table private.earnings (
   cashback numeric not null default 0,
   visits integer not null default 0,
   card uuid references public.menu_loyalty_cards on delete cascade,
-  stamps integer not null default 0,
-  free_menus integer not null default 0
+  stamps integer not null default 0
 );
 comment on table private.earnings is
   'What members have earned with payments. Money that goes back takes just this along, whoever sits at the table by then.';
@@ -51,17 +50,15 @@ create index on private.earnings (card);
 
 /** Adds what a payment earns to the balances of its member. */
 create function private.earn(payment uuid, customer uuid, spent numeric default 0, points integer default 0,
-  cashback numeric default 0, visits integer default 0, card uuid default null, stamps integer default 0,
-  free_menus integer default 0) returns void language plpgsql set search_path = '' as $$
+  cashback numeric default 0, visits integer default 0, card uuid default null, stamps integer default 0
+) returns void language plpgsql set search_path = '' as $$
 begin
-  insert into private.earnings (payment, customer, spent, points, cashback, visits, card, stamps, free_menus)
-  values (payment, customer, spent, points, cashback, visits, card, stamps, free_menus);
+  insert into private.earnings (payment, customer, spent, points, cashback, visits, card, stamps)
+  values (payment, customer, spent, points, cashback, visits, card, stamps);
   update public.clientes set puntos = puntos + points, saldo_cashback = saldo_cashback + cashback,
     visitas = visitas + visits, total_gastado = total_gastado + spent, ultima_visita = now()
   where id = customer and card is null;
-  update public.menu_loyalty_cards set current_stamps = current_stamps + stamps,
-    total_redeemed_menus = total_redeemed_menus + free_menus, updated_at = now()
-  where id = card;
+  update public.menu_loyalty_cards set current_stamps = current_stamps + stamps, updated_at = now() where id = card;
 end $$;
 
 /** The money handed in with a payment. Orders taken along are charged with their tip. */
@@ -97,29 +94,16 @@ create function private.is_from_phone(payment public.pagos) returns boolean lang
   select payment.metodo_pago = 'Tarjeta (QR)'
 $$;
 
-/**
- * So many stamps for set menus of a kind. A full card that was not used goes with the next menu, unless its member paid with the own
- * phone and keeps it for another day.
- */
+/** So many stamps for set menus of a kind. They only add up: what a full card is worth stays until its menu is taken. */
 create function private.stamp_card(payment public.pagos, menu uuid, name text, units integer) returns void
   language plpgsql set search_path = '' as $$
-declare
-  card public.menu_loyalty_cards;
-  stamps integer;
-  full_cards integer := 0;
+declare card uuid;
 begin
   insert into public.menu_loyalty_cards (customer_id, restaurant_id, menu_id, menu_nombre)
   values (payment.socio_id, payment.local_id, menu, name)
   on conflict (customer_id, restaurant_id, menu_id) do update set updated_at = now()
-  returning * into card;
-  stamps := card.current_stamps;
-  for _ in 1 .. least(units, 1000) loop
-    exit when stamps >= private.full_card() and private.is_from_phone(payment);
-    full_cards := full_cards + (stamps >= private.full_card())::integer;
-    stamps := case when stamps >= private.full_card() then 0 else stamps + 1 end;
-  end loop;
-  perform private.earn(payment.id, payment.socio_id, card => card.id, stamps => stamps - card.current_stamps,
-    free_menus => full_cards);
+  returning id into card;
+  perform private.earn(payment.id, payment.socio_id, card => card, stamps => units);
 end $$;
 
 /**
@@ -186,9 +170,6 @@ begin
     spent.cashback := spent.cashback - benefit.cashback;
     spent.stamps := spent.stamps - case when benefit.card = spent.card then benefit.stamps else 0 end;
   end loop;
-  -- or they were on a full card that went with a menu, and comes back with it
-  update private.earnings set stamps = stamps + spent.stamps where spent.stamps > 0 and ctid = (
-    select ctid from private.earnings where card = spent.card and stamps <= -spent.stamps limit 1);
 end $$;
 
 /** Prizes of these members that nobody has eaten: they wait for another day, or lie in a cart. What the kitchen has is eaten. */
@@ -246,8 +227,7 @@ begin
       saldo_cashback = greatest(0, saldo_cashback - earned.cashback), visitas = greatest(0, visitas - earned.visits),
       total_gastado = greatest(0, total_gastado - earned.spent)
     where id = member.id and earned.card is null;
-    update public.menu_loyalty_cards set current_stamps = greatest(0, current_stamps - earned.stamps),
-      total_redeemed_menus = greatest(0, total_redeemed_menus - earned.free_menus), updated_at = now()
+    update public.menu_loyalty_cards set current_stamps = greatest(0, current_stamps - earned.stamps), updated_at = now()
     where id = earned.card;
     spent.customer := member.id;
     spent.points := earned.points - member.puntos;

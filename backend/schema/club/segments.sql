@@ -85,7 +85,7 @@ begin
 end $$;
 grant execute on function public.socios_club to zantivo_account, zantivo_staff;
 
-/** Fills a member's stamp card for a set menu, which is then free. `p_clave` is its idempotency key. */
+/** Gives a member as many stamps for a set menu as make one free. `p_clave` is its idempotency key. */
 create function public.regalar_menu_cliente(p_cliente_id uuid, p_clave text, p_menu_id uuid)
   returns public.menu_loyalty_cards language plpgsql security definer set search_path = '' as $$
 declare
@@ -103,9 +103,10 @@ begin
   values (member.id, p_clave, gift.nombre, coalesce(access.employee(), access.account())) on conflict do nothing;
   if found then
     insert into public.menu_loyalty_cards (customer_id, restaurant_id, menu_id, menu_nombre, current_stamps)
-    values (member.id, member.local_id, gift.id, gift.nombre, 10)
+    values (member.id, member.local_id, gift.id, gift.nombre, private.full_card())
     on conflict (customer_id, restaurant_id, menu_id)
-      do update set current_stamps = 10, menu_nombre = gift.nombre, updated_at = now();
+      do update set current_stamps = menu_loyalty_cards.current_stamps + private.full_card(), menu_nombre = gift.nombre,
+        updated_at = now();
   end if;
   select * into card from public.menu_loyalty_cards where customer_id = member.id and menu_id = gift.id;
   return card;

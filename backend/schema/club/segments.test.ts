@@ -102,7 +102,7 @@ test('members are found by a part of the name or the e-mail, and keep their plac
   await expect(find('', 'puntos', 1, cashier)).rejects.toThrow('No tienes permiso')
 })
 
-test('a menu that is given fills its stamp card once, and it is known who gave it', async () => {
+test('a menu that is given is free once, whatever stands on its stamp card, and it is known who gave it', async () => {
   await join([{ nombre: 'Eva' }])
   const [{ id }] = await find()
   const menuOf = async (restaurant: string) =>
@@ -122,10 +122,10 @@ test('a menu that is given fills its stamp card once, and it is known who gave i
       ]),
     )
   const key = randomUUID()
-  expect(await give(key)).toEqual([{ current_stamps: 10 }])
-  await sql('update menu_loyalty_cards set current_stamps = 0')
-  expect(await give(key)).toEqual([{ current_stamps: 0 }])
-  expect(await give(randomUUID())).toEqual([{ current_stamps: 10 }])
+  expect(await give(key)).toEqual([{ current_stamps: 9 }])
+  await sql('update menu_loyalty_cards set current_stamps = 4')
+  expect(await give(key)).toEqual([{ current_stamps: 4 }])
+  expect(await give(randomUUID())).toEqual([{ current_stamps: 13 }])
   await expect(give(randomUUID(), await menuOf(await aRestaurant(db)))).rejects.toThrow('ya no existe')
   const gifts = await sql(
     `select menu, e.rol from private.balance_changes join employees e on e.id = made_by where customer = $1::text::uuid`,

@@ -254,9 +254,11 @@ begin
   select private.total_of(private.with_menu_prices(lines, '{}'), private.decimals(config_fiscal)) into price
   from public.locales where id = member.local_id;
   insert into private.benefit_uses (id, local_id, kind, customer, card, stamps)
-  values (row_id, member.local_id, 'free_menu', member.id, card.id, card.current_stamps);
+  values (row_id, member.local_id, 'free_menu', member.id, card.id, private.full_card());
   update public.menu_loyalty_cards
-  set current_stamps = 0, total_redeemed_menus = total_redeemed_menus + 1, updated_at = now() where id = card.id;
+  set current_stamps = current_stamps - private.full_card(), total_redeemed_menus = total_redeemed_menus + 1,
+    updated_at = now()
+  where id = card.id;
   return lines || private.club_line(row_id, '🍱 Menú gratis: ' || card.menu_nombre, price, jsonb_build_object(
     'type', 'free_menu', 'card_id', card.id, 'menu_id', menu, 'nombre', card.menu_nombre, 'precio', price,
     'client_id', member.id));

@@ -202,6 +202,26 @@ test('what the kitchen has on paper is not printed again, and what it lacks stil
   })
 })
 
+test('members have the stamps back of menus that they have paid for with a full card', async () => {
+  const { driver, dataDir } = await database('044.sql.gz')
+  await driver.run(`
+    insert into public.locales (nombre) values ('Mar');
+    insert into public.clientes (local_id, nombre) select id, 'Eva' from public.locales;
+    insert into public.menus (local_id, nombre) select id, 'Del día' from public.locales;
+    insert into public.pagos (local_id, socio_id, importe, metodo_pago, tipo_pago)
+      select local_id, id, 28, 'Efectivo', 'completo' from public.clientes, generate_series(1, 15);
+    select private.stamp_card(p, m.id, m.nombre, 2) from public.pagos p, public.menus m;
+  `)
+  const cards = () =>
+    driver.withAllRights(query =>
+      query(`select current_stamps as stamps, total_redeemed_menus as free,
+        (select sum(stamps)::integer from private.earnings) as earned from public.menu_loyalty_cards`),
+    )
+  expect(await cards()).toEqual([{ stamps: 0, free: 3, earned: 0 }])
+  await prepareDatabase(driver, dataDir)
+  expect(await cards()).toEqual([{ stamps: 30, free: 0, earned: 30 }])
+})
+
 test('what is there already takes its room', async () => {
   const { driver, dataDir } = await database('029.sql.gz')
   const words = randomBytes(50_000).toString('hex')
