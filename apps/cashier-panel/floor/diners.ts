@@ -1,7 +1,7 @@
 /** Asks how many sit at a table. */
 import { html } from 'lit-html'
 import { tableLabel } from '../../../domain/tables.ts'
-import { clearPax, dinersPad, setPax, typedPax } from '../../shared/dining-room/diners-pad.ts'
+import { clearPax, dinersPad, proposePax, typedPax } from '../../shared/dining-room/diners-pad.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import { restaurant } from '../../shared/dining-room/restaurant.ts'
 import { openDialog } from '../../shared/kit/index.ts'
@@ -25,7 +25,7 @@ export const askDiners = (table: Table, label: string, initial?: number) =>
 
 /** Null when the question was left. */
 export async function _cashierAskPax({ titulo = 'Mesa --', salon, label = 'ABRIR MESA', initial }: Question) {
-  if (initial) setPax(initial)
+  if (initial) proposePax(initial)
   else clearPax()
   const diners = await openDialog<number>(close => ({
     title: [titulo, salon].filter(Boolean).join(' · '),

@@ -6,13 +6,18 @@ import { icon } from '../icon.ts'
 /** The number as typed, at most two digits. */
 let typed = '1'
 
-function type(text: string) {
+/** It stood there before anybody has typed: the first digit takes its place. */
+let isProposed = false
+
+function type(text: string, proposed = false) {
   typed = text
+  isProposed = proposed
   redraw()
 }
 
 export const setPax = (diners: number) => type(String(diners))
-export const appendPax = (digit: number) => type((typed + digit).slice(0, 2))
+export const proposePax = (diners: number) => type(String(diners), true)
+export const appendPax = (digit: number) => type(((isProposed ? '' : typed) + digit).slice(0, 2))
 export const clearPax = () => type('')
 export const backspacePax = () => type(typed.slice(0, -1))
 

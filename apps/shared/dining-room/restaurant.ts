@@ -15,7 +15,7 @@ import type {
   TicketDesign,
 } from '../../../domain/settings.ts'
 import { derived } from '../derived.ts'
-import type { Category, ModifierGroup, Product, Room, SetMenu, Station } from './records.ts'
+import type { Category, ModifierGroup, Product, Room, SetMenu, Station, Table } from './records.ts'
 
 export const restaurant = {
   /** Every read, write and channel is limited to it. */
@@ -45,6 +45,10 @@ export const restaurant = {
   /** How the handsets' order view is laid out. */
   layout: 'visual' as 'visual' | 'compacto',
 }
+
+/** Made on the fly for guests who stand. */
+export const isVirtual = ({ salon_id }: Pick<Table, 'salon_id'>) =>
+  restaurant.rooms.some(room => room.es_virtual && room.id === salon_id)
 
 interface MenuTree {
   roots: Category[]
