@@ -9,7 +9,7 @@ import { derived } from '../derived.ts'
 import { redraw } from '../draw.ts'
 import { liveRows } from '../live-rows/index.ts'
 import type { Order, Table } from './records.ts'
-import { restaurant } from './restaurant.ts'
+import { isVirtual, restaurant } from './restaurant.ts'
 
 /** All tables, by number. */
 export const tables = liveRows<'mesas', Table>('mesas', {
@@ -97,11 +97,17 @@ export const paidOrdersOf = ({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesio
     .all()
     .filter(order => order.mesa_id === id && order.sesion_id === sesion_actual_id && isStillServed(order))
 
-/** Orders that earlier guests of the table have paid, and that are still to come to them there. */
-export const ordersOfEarlierGuests = ({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actual_id'>) =>
+/** Orders that earlier guests of the table have paid, and that are still to come to them there. A virtual one had none. */
+export const ordersOfEarlierGuests = (table: Pick<Table, 'id' | 'salon_id' | 'sesion_actual_id'>) =>
   orders
     .all()
-    .filter(order => order.mesa_id === id && order.sesion_id !== sesion_actual_id && isStillServed(order))
+    .filter(
+      order =>
+        order.mesa_id === table.id &&
+        order.sesion_id !== table.sesion_actual_id &&
+        isStillServed(order) &&
+        !isVirtual(table),
+    )
 
 /** Unpaid orders of this evening, as the map counts them. */
 export const liveOrdersOf = (table: Table) =>
