@@ -20,13 +20,20 @@ export interface TableCart extends Cart {
   diners: number
   /** The course that new lines go to: 1, 2 or 3. */
   course: number
+  /** The table's version when it was begun. */
+  version?: number
+  /** When the page went while it was being filled. */
+  leftAt?: number
 }
 
-const cartFor = (tableId = '', seating: string | null = null): TableCart => ({
-  ...newCart(seating),
+type Seated = Pick<Table, 'id' | 'sesion_actual_id' | 'version'>
+
+const cartFor = (tableId = '', table?: Seated): TableCart => ({
+  ...newCart(table?.sesion_actual_id),
   tableId,
   diners: 0,
   course: 1,
+  version: table?.version,
 })
 
 /** The one at hand. */
@@ -36,19 +43,33 @@ export let cart = cartFor()
 export const carts = new Map<string, TableCart>()
 
 /** A cart for these guests. What could not be sent for them is still in it. */
-export function startCart({ id, sesion_actual_id }: Pick<Table, 'id' | 'sesion_actual_id'>) {
-  // the guests came while it was being filled
-  if (cart.tableId === id) cart.seating ??= sesion_actual_id
-  const begun = carts.get(id)
-  const isTheirs = begun?.seating === sesion_actual_id
-  const left = isTheirs && begun.lines.length ? undefined : leftAtOtherTable(id)
+export function startCart(table: Seated) {
+  const { id, sesion_actual_id } = table
+  const begun = begunFor(table)
+  const left = begun?.lines.length ? undefined : leftAtOtherTable(id)
   if (left) {
     moveCart(left, id)
     left.seating = sesion_actual_id
   }
-  cart = left ?? (isTheirs ? begun : cartFor(id, sesion_actual_id))
+  cart = left ?? begun ?? cartFor(id, table)
+  cart.seating ??= sesion_actual_id
   cart.order ??= unpaidOrdersOf({ id })[0]?.id
+  cart.leftAt = undefined
   carts.set(id, cart)
+}
+
+/** So long after the page has gone somebody may still wait at a free table. */
+const patience = 5 * 60_000
+
+/** The cart that was begun for those who are at a table now. */
+function begunFor({ id, sesion_actual_id, version }: Seated) {
+  const begun = carts.get(id)
+  if (!begun || begun.seating) return begun?.seating === sesion_actual_id ? begun : undefined
+  // the guests may have come while it was being filled
+  if (begun === cart) return begun
+  // once others have been there, it is for nobody
+  const isAsLeft = !sesion_actual_id && begun.version === version
+  return isAsLeft && (begun.leftAt ?? Infinity) > Date.now() - patience ? begun : undefined
 }
 
 /** What waited for guests whom a colleague has moved here. */
@@ -90,9 +111,8 @@ export function putMenu(menu: MenuHeader) {
 
 /** Lines picked for the guests who sit at a table now. */
 export function linesFor(tableId: string) {
-  const seating = tables.get(tableId)?.sesion_actual_id ?? null
-  const begun = carts.get(tableId)
-  return begun && (begun.seating ?? seating) === seating ? begun.lines : []
+  const table = tables.get(tableId)
+  return (table && begunFor(table)?.lines) ?? []
 }
 
 /** The set menus in the cart, with their dishes. */
@@ -106,6 +126,8 @@ for (const left of remembered<TableCart>(memory)) carts.set(left.tableId, { ...l
 addEventListener('pagehide', () =>
   remember(
     memory,
-    [...carts.values()].filter(({ lines }) => lines.length),
+    [...carts.values()]
+      .filter(({ lines }) => lines.length)
+      .map(left => ({ ...left, leftAt: left.leftAt ?? Date.now() })),
   ),
 )
