@@ -1,11 +1,11 @@
 /** The page that a diner opens with the QR code of a table: the menu, a cart shared by the table, the bill and the club. */
 import '../shared/confirm.ts'
-import '../shared/late-parts.ts'
 import '../shared/no-tap-zoom.ts'
 import { cleanUpChannels } from '../shared/backend/clean-channels.ts'
 import { backendClient, connectBackend } from '../shared/backend/index.ts'
 import { __zvInstallAuthSync } from '../shared/backend/tab-sign-in.ts'
 import { drawingIsSeen, startDrawing } from '../shared/draw.ts'
+import { bringAhead } from '../shared/late-parts.ts'
 import { paint } from '../shared/paint.ts'
 import { forget, kept } from '../shared/phone-memory.ts'
 import { hearReturningLinks } from '../shared/shell.ts'
@@ -61,7 +61,7 @@ async function start() {
   // these come while the guest reads the welcome: the menu's signs, and what opens over it
   document.fonts.load('1em "Material Symbols Outlined"')
   await drawingIsSeen()
-  bringSheets().catch(() => {})
+  bringAhead(bringSheets())
 }
 
 /** A sign-in with Google leads to the bare page: the table's own address goes back to where it was. */

@@ -2,6 +2,7 @@
 import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import { callFunction } from '../support/callers.ts'
 import { openDiner, tableOf } from '../support/diner.ts'
+import { sendOrder } from '../support/kitchen.ts'
 import { browser, service, sql, startSite } from '../support/site.ts'
 
 startSite({ demo: true })
@@ -208,13 +209,21 @@ test('the assistant names dishes that open, and is told of the menu in the langu
   await context.close()
 })
 
-test('a page from before an update is opened anew when a part of it is gone', async () => {
-  const page = await openDiner(browser, service, '5')
-  await page.route('**/assets/chat-*.js', route => route.fulfill({ status: 404 }))
+test('a page from before an update is opened anew when a part of it is gone, but not before a tap on that', async () => {
+  const page = await openDiner(browser, service, '5', 'Ana')
+  const gone = ['sheet', 'chat'].map(part =>
+    page.route(`**/assets/${part}-*.js`, route => route.fulfill({ status: 404 })),
+  )
+  await Promise.all(gone)
   await page.route('**/customer-app/*', async route => {
     const answer = await route.fetch()
     await route.fulfill({ response: answer, body: (await answer.text()).replace(/main\.js\?v=\w+/, '$&0') })
   })
+  // the bill comes with the first order
+  const isAskedFor = page.waitForResponse(answer => answer.status() === 404)
+  await sendOrder(service, '5', [{ nombre: 'Flan', precio_unitario: 4 }])
+  await isAskedFor
+  await page.waitForTimeout(500)
   await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: 'Chef AI' }).click()])
   await page.context().close()
 })

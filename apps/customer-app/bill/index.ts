@@ -1,4 +1,5 @@
 /** The table's bill, and the ways to pay it from the phone. */
+import { bringAhead } from '../../shared/late-parts.ts'
 import { topDialog } from '../../shared/modal.ts'
 import { patiently, showToast } from '../../shared/toast.ts'
 import { onTable, refreshTable } from '../data.ts'
@@ -27,9 +28,9 @@ function followDivision() {
       'info',
       8000,
     )
-    const { openPaymentHub } = await import('./hub.ts')
+    const hub = await bringAhead(import('./hub.ts'))
     // whoever is choosing a dish is not torn away from it
-    if (!topDialog()) openPaymentHub()
+    if (!topDialog()) hub?.openPaymentHub()
   })
 }
 
@@ -40,7 +41,7 @@ function followDivision() {
 export async function followPayments() {
   followDivision()
   // with the first order, so that paying does not wait for the line
-  onTable(() => void (page.now.cuenta?.comandas.length && bring().catch(() => {})))
+  onTable(() => void (page.now.cuenta?.comandas.length && bringAhead(bring())))
   // a step back on the phone shows the page as it was left
   addEventListener('pageshow', event => event.persisted && isUnsettled() && settlePayment())
   const address = new URL(location.href)

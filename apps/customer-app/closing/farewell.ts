@@ -3,6 +3,7 @@ import type { Farewell } from '../../../domain/diners.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
+import { bringAhead } from '../../shared/late-parts.ts'
 import { closeDialogs } from '../../shared/modal.ts'
 import { forget, keep, keptObject } from '../../shared/phone-memory.ts'
 import { showToast } from '../../shared/toast.ts'
@@ -153,7 +154,7 @@ export async function showPaid(seating: string, again = false) {
 }
 
 async function celebrate() {
-  const brought = await import('../club/celebrate.ts').catch(() => null)
+  const brought = await bringAhead(import('../club/celebrate.ts'))
   brought?.celebrate({ particleCount: 100, spread: 70, origin: { y: 0.6 } })
   const fromEdge = (angle: number, x: number) => () =>
     brought?.celebrate({ particleCount: 50, angle, spread: 55, origin: { x } })

@@ -1,5 +1,6 @@
 /** Confetti and small movements. Who has asked the device for calm sees none of them. */
 import type { Options } from 'canvas-confetti'
+import { bringAhead } from '../../shared/late-parts.ts'
 
 export const isCalm = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 
@@ -11,10 +12,11 @@ export async function celebrate(options: Options) {
     popover: 'manual',
   })
   try {
-    const { default: confetti } = await import('canvas-confetti')
+    const brought = await bringAhead(import('canvas-confetti'))
+    if (!brought) return
     document.body.append(canvas)
     canvas.showPopover()
-    await confetti.create(canvas, { resize: true })(options)
+    await brought.default.create(canvas, { resize: true })(options)
   } catch (error) {
     console.warn('[Club] No confetti:', error)
   } finally {

@@ -12,6 +12,7 @@ import { backendClient } from '../../shared/backend/index.ts'
 import type { BackendError } from '../../shared/backend/request.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { busyLabel, isBusy, once } from '../../shared/kit/busy.ts'
+import { bringAhead } from '../../shared/late-parts.ts'
 import { openDialog } from '../../shared/modal.ts'
 import { showToast } from '../../shared/toast.ts'
 import { surely } from '../cart/rows.ts'
@@ -95,14 +96,14 @@ async function putInCart(menus: Composing) {
 
 async function welcome(ids: string[], name: string) {
   const free = page.now.carrito.filter(({ id, item_data }) => ids.includes(id) && item_data._loyalty_free)
-  if (!free.length)
+  const celebration = free.length ? await bringAhead(import('./free-menu.ts')) : null
+  if (!celebration)
     return showToast(
       `${ids.length} ${ids.length === 1 ? 'menú añadido' : 'menús añadidos'} al carrito`,
       'success',
       2200,
     )
-  const { showFreeMenuCelebration } = await import('./free-menu.ts')
-  showFreeMenuCelebration(free.length, name)
+  celebration.showFreeMenuCelebration(free.length, name)
 }
 
 /** True when the menu has changed: what is chosen is then made anew of what there is. */
