@@ -5,7 +5,7 @@ import { longText } from '../../shared/kit/fields.ts'
 import { newForm, openForm } from '../../shared/kit/form.ts'
 import { showToast } from '../../shared/toast.ts'
 import type { CartRow } from '../state.ts'
-import { amountOf, cartRows, changeInCart, isBenefit, isOwn } from './rows.ts'
+import { amountOf, cartRows, changeInCart, isBenefit, isOwn, ownNote } from './rows.ts'
 
 const givesBack =
   'Vas a quitar este ítem. Si es un premio o descuento, se te devolverá a tu cuenta. ¿Continuar?'
@@ -19,7 +19,7 @@ export async function updateQty(row: CartRow, change: number) {
 }
 
 export async function addNote(row: CartRow) {
-  const form = newForm('note', { nota: '' }, { nota: row.item_data.nota ?? '' })
+  const form = newForm('note', { nota: '' }, { nota: ownNote(row) })
   const isWritten = await openForm(form, {
     title: `Nota especial para ${row.item_data.nombre}:`,
     size: 'small',

@@ -9,7 +9,7 @@ import type { CartRow } from '../state.ts'
 import { addNote, updateQty } from './edit.ts'
 import { isGone, nameOf, nameOfCourse } from './names.ts'
 import { linePicture } from './picture.ts'
-import { amountOf, isBenefit, isOwn } from './rows.ts'
+import { amountOf, isBenefit, isOwn, ownNote, takesNote } from './rows.ts'
 
 export function cartRow(row: CartRow) {
   const line = row.item_data
@@ -52,7 +52,7 @@ const dishes = (subItems: OrderLine[]) => html`
 const note = (row: CartRow) => html`
   <p class="mt-2 flex items-center gap-2 rounded-field bg-warning/15 pl-3 text-sm">
     <span class="min-w-0 flex-1 py-2 wrap-anywhere"><b>Nota:</b> ${row.item_data.nota}</span>
-    ${isOwn(row) && !isBenefit(row) ? html`<button class="btn btn-ghost h-11 px-3" @click=${() => addNote(row)}>Editar</button>` : nothing}
+    ${isOwn(row) && ownNote(row) ? html`<button class="btn btn-ghost h-11 px-3" @click=${() => addNote(row)}>Editar</button>` : nothing}
   </p>`
 
 function controls(row: CartRow) {
@@ -60,7 +60,7 @@ function controls(row: CartRow) {
   const canChange = !isBenefit(row)
   return html`<div class="mt-1 flex items-center justify-end gap-1">
     ${
-      canChange && !row.item_data.nota
+      takesNote(row) && !ownNote(row)
         ? html`<button class="btn btn-ghost h-11 min-w-0 flex-1 justify-start px-0 text-left text-sm leading-tight font-medium whitespace-normal text-primary" @click=${() => addNote(row)}>
             Añadir nota especial
           </button>`

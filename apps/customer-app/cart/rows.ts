@@ -20,7 +20,7 @@ interface Wish {
   nota: string
 }
 
-const wishOf = ({ cantidad, item_data }: CartRow): Wish => ({ cantidad, nota: item_data.nota ?? '' })
+const wishOf = (row: CartRow): Wish => ({ cantidad: row.cantidad, nota: ownNote(row) })
 
 interface Change {
   row: CartRow
@@ -47,6 +47,20 @@ export const isOwn = ({ comensal_id }: CartRow) => comensal_id === page.now.yo
 export const isBenefit = ({ item_data: { _prize, is_cashback, _loyalty_free } }: CartRow) =>
   _prize === true || is_cashback === true || _loyalty_free === true
 
+/** Money off the bill is nothing to cook. */
+export const takesNote = ({ item_data }: CartRow) => item_data.is_cashback !== true
+
+const prizeNote = 'Premio Club'
+
+/** What the diner has written. The note of a prize begins with the words that call it so. */
+export const ownNote = ({ item_data: { nota = '', _prize } }: CartRow) =>
+  _prize ? nota.slice(`${prizeNote} · `.length) : nota
+
+const withNote = ({ item_data }: CartRow, nota: string) => ({
+  ...item_data,
+  nota: item_data._prize ? [prizeNote, nota].filter(Boolean).join(' · ') : nota,
+})
+
 export const amountOf = ({ item_data, cantidad }: CartRow) => sumMoney([unitPrice(item_data) * cantidad])
 
 /** A line of this phone's is on its way to the table. */
@@ -72,7 +86,7 @@ export function changeInCart(row: CartRow, wish: Partial<Wish>): Promise<boolean
   const underWay = changes.get(row.id)
   const before = underWay?.row ?? row
   const { cantidad, nota } = { ...wishOf(before), ...wish }
-  const wanted = { ...before, cantidad, item_data: { ...before.item_data, nota } }
+  const wanted = { ...before, cantidad, item_data: withNote(before, nota) }
   if (!underWay || underWay.done) return start({ row: wanted, stored: wishOf(before), done: false })
   underWay.row = wanted
   redraw()

@@ -136,7 +136,10 @@ begin
   perform private.take_back_ready(diner.id);
 end $$;
 
-/** Writes the diner's note on a line. In the order's lines, on every dish of a set menu, it stands before the options. */
+/**
+ * Writes the diner's note on a line. In the order's lines, on every dish of a set menu, it stands before the options; on a prize
+ * after the words that call it so.
+ */
 create function public.rpc_anotar_en_carrito(p_device_id text, p_id uuid, p_nota text) returns void
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -145,14 +148,18 @@ declare
   before text := coalesce(line.item_data ->> 'nota', '');
   note text := coalesce(private.plain_line(p_nota, 240), '');
 begin
+  if line.item_data -> '_prize' = 'true' then
+    note := concat_ws(' · ', 'Premio Club', nullif(note, ''));
+  end if;
   if line.id is null or before = note then
     return;
   end if;
   update public.carrito_compartido set
     item_data = item_data || jsonb_build_object('nota', note),
     lineas = (
-      select jsonb_agg(dish || jsonb_build_object('notas', concat_ws(' | ', nullif(note, ''), nullif(case
-          when before = '' then dish ->> 'notas' else substr(dish ->> 'notas', length(before) + 4) end, ''))) order by place)
+      select jsonb_agg(case when dish ? 'es_club_discount' then dish else dish || jsonb_build_object('notas',
+          concat_ws(' | ', nullif(note, ''), nullif(case
+            when before = '' then dish ->> 'notas' else substr(dish ->> 'notas', length(before) + 4) end, ''))) end order by place)
       from jsonb_array_elements(lineas) with ordinality all_lines (dish, place))
   where id = p_id;
   perform private.take_back_ready(diner.id);

@@ -393,6 +393,30 @@ test('a full stamp card pays for one menu, and is full again when that leaves th
   expect(await stamps()).toEqual({ current_stamps: 9, total_redeemed_menus: 0 })
 })
 
+test('a guest notes an allergy on a prize and on a free menu, and the kitchen reads it on every dish', async () => {
+  const { id } = await enter(eva)
+  await give(id, 0, 100)
+  const flan = await add('productos', { nombre: 'Flan', precio_base: 6, es_premio: true, puntos_coste: 80 })
+  const [dessert, menu] = [randomUUID(), randomUUID()]
+  await prize(eva, flan, dessert)
+  await eat(14, phone, menu)
+  await sql(`update carrito_compartido set item_data = item_data || '{"_loyalty_free": true}',
+    lineas = lineas || private.club_line(id, 'Menú gratis', 14, '{"type": "free_menu"}') where id = '${menu}'`)
+  const note = (p_id: string, p_nota: string) =>
+    callFunction(db, eva, 'rpc_anotar_en_carrito', { p_device_id: phone, p_id, p_nota })
+  for (const words of ['con nata', '', 'sin nueces']) await note(dessert, words)
+  await note(menu, 'sin gluten')
+  await send(eva)
+  const [{ items }] = await sql<{ items: OrderLine[] }>(
+    `select items from comandas where local_id = '${restaurant}'`,
+  )
+  expect(items.map(({ nombre, notas }) => [nombre, notas])).toEqual([
+    ['Flan', 'Premio Club · sin nueces'],
+    ['Arroz', 'sin gluten'],
+    ['Menú gratis', undefined],
+  ])
+})
+
 test('whatever two phones of one member, other guests and a till do at once, no cent is lost or made', async () => {
   const other = 'otro-movil-de-eva'
   const { id } = await enter(eva)
