@@ -30,6 +30,12 @@ export interface OfferedMenu extends SetMenu, Translated {
   menu_pases: MenuCourse[]
 }
 
+/** The set menu of a dessert that was left for later. */
+export interface DessertMenu extends OfferedMenu {
+  /** The other dishes of this one. */
+  con: Pick<OrderLine, 'id' | 'nombre' | 'menu_id' | 'producto_id'>[]
+}
+
 export interface Diner {
   id: string
   nombre: string

@@ -2,7 +2,7 @@
 import type { ClosedDay } from './closed-days.ts'
 import type { Member, Purchase } from './club.ts'
 import type { Stage } from './deals.ts'
-import type { ClubRules, Farewell, Moved, OfferedMenu, TableNow } from './diners.ts'
+import type { ClubRules, DessertMenu, Farewell, Moved, TableNow } from './diners.ts'
 import type { Invoiced, Issuer, Uninvoiced } from './invoices/issuer.ts'
 import type { CustomerBag, ModifierOption, OrderLine } from './orders/order-line.ts'
 import type { TableBill } from './orders/table-bill.ts'
@@ -3147,7 +3147,7 @@ export interface Functions {
       p_comanda_id: string | null
       p_linea: string | null
     }
-    answer: OfferedMenu | null
+    answer: DessertMenu | null
   }
   rpc_mi_club: {
     args: Record<string, never>

@@ -100,6 +100,12 @@ test('menus of every kind reach the kitchen once, course by course, and a desser
   await press(phone, /Pedido completo.*14\.50€/)
   await press(phone, 'Añadir al pedido')
   await phone.getByText('1 menú añadido al carrito').waitFor()
+  await press(phone, /Mi Pedido/)
+  await phone.getByRole('button', { name: 'Añadir nota especial' }).nth(1).click()
+  await phone.getByLabel('Nota para cocina').fill('sin nueces')
+  await press(phone, 'Guardar')
+  await phone.getByText('Nota: sin nueces').waitFor()
+  await press(phone, 'Volver a la carta')
   await sendCartAt(service, '1')
   const menus = (
     firstDessert: unknown[],
@@ -111,35 +117,37 @@ test('menus of every kind reach the kitchen once, course by course, and a desser
     [0, 'Sopa', now, 2],
     [0, 'Entrecot: Al punto', later, 0],
     [0, ...firstDessert],
-    [1, 'Sopa', now, 15],
-    [1, 'Ensalada', now, 2],
-    [1, 'Pescado', later, 2.5],
+    [1, 'Sopa: sin nueces', now, 15],
+    [1, 'Ensalada: sin nueces', now, 2],
+    [1, 'Pescado: sin nueces', later, 2.5],
     [1, ...secondDessert],
     [2, 'Pescado', now, 11.5],
     [2, 'Pescado (Segundos)', later, 3],
   ]
   const waiting = ['Para más tarde', 'en_espera', 0]
-  expect(await kitchenHas('1')).toEqual([{ total: 51, dishes: menus(waiting, waiting) }])
+  const noted = ['Para más tarde: sin nueces', 'en_espera', 0]
+  expect(await kitchenHas('1')).toEqual([{ total: 51, dishes: menus(waiting, noted) }])
 
   // chosen before the mains have come, it waits for them
-  await chooseDessert(phone, 'La Cuenta')
-  const early = ['Flan', 'en_espera', 0]
-  expect(await kitchenHas('1')).toEqual([{ total: 51, dishes: menus(early, waiting) }])
+  await chooseDessert(phone, 'La Cuenta', 'Con Sopa, Ensalada, Pescado Nota: sin nueces')
+  const early = ['Flan: sin nueces', 'en_espera', 0]
+  expect(await kitchenHas('1')).toEqual([{ total: 51, dishes: menus(waiting, early) }])
 
   await sql(`update comandas set items = (select jsonb_agg(case when line ->> 'nombre' = 'Para más tarde' then line
     else line || '{"estado_item": "servido"}' end order by place) from jsonb_array_elements(items) with ordinality l (line, place))`)
   await loseNextAnswer(phone, '**/functions/choose-menu-dessert')
   await chooseDessert(phone, 'Menú Día')
-  const served = ['Flan', 'servido', 0]
+  const served = ['Flan: sin nueces', 'servido', 0]
   expect(await kitchenHas('1')).toEqual([
-    { total: 51, dishes: menus(served, ['Flan', 'en_cocina', 0], 'servido', 'servido') },
+    { total: 51, dishes: menus(['Flan', 'en_cocina', 0], served, 'servido', 'servido') },
   ])
 })
 
-/** `tap` is what reminds of it. */
-async function chooseDessert(phone: Page, tap: string) {
+/** `tap` is what reminds of it, `menu` how the one is called that it belongs to, where several lack theirs. */
+async function chooseDessert(phone: Page, tap: string, menu?: string) {
   await press(phone, tap)
   await press(phone, 'Pedir ahora')
+  if (menu) await press(phone, menu)
   await choose(phone, 'Flan')
   await press(phone, /Pedido completo/)
   await phone.getByText('¡Postre pedido!').waitFor()

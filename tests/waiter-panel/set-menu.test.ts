@@ -108,7 +108,8 @@ test('four menus go out course by course, and every guest gets the own dishes at
 
   await openTable(page, '1')
   await press(page, /Pulsa para revisar/)
-  await press(page, /ELEGIR POSTRE/)
+  await press(page, /ELEGIR POSTRE.*Ensalada, Carne/)
+  await page.getByRole('dialog').getByText('Ensalada, Carne').waitFor()
   await choose(page, 'Tarta')
   await press(page, 'AÑADIR')
   await page.getByText('¡Postre actualizado!').waitFor()

@@ -7,7 +7,7 @@ import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { busyLabel, once } from '../../shared/kit/busy.ts'
 import { showToast } from '../../shared/toast.ts'
-import { chooseDessert, waitingDessert } from '../set-menus/index.ts'
+import { chooseDessert, waitingDesserts } from '../set-menus/index.ts'
 import { page } from '../state.ts'
 import { show } from '../visit.ts'
 import { ended } from './farewell.ts'
@@ -57,7 +57,7 @@ function stillToCome(
 ) {
   const open = of?.por_llegar ?? []
   if (!open.length) return nothing
-  const dessert = waitingDessert(open, ended.farewell?.yo)
+  const desserts = waitingDesserts(open, ended.farewell?.yo)
   return html`<section class="rounded-box bg-base-100 p-4 text-left" aria-label="Falta por llegar">
     <h2 class="font-bold">${heading}</h2>
     <ul>
@@ -67,8 +67,8 @@ function stillToCome(
       )}
     </ul>
     ${
-      dessert
-        ? html`<button class="btn btn-lg mt-3 w-full text-base" @click=${() => chooseDessert(dessert)}>${icon('icecream')}Elegir el postre</button>`
+      desserts.length
+        ? html`<button class="btn btn-lg mt-3 w-full text-base" @click=${() => chooseDessert(desserts)}>${icon('icecream')}Elegir el postre</button>`
         : nothing
     }
   </section>`

@@ -22,18 +22,19 @@ import { busyLabel } from '../../shared/kit/busy.ts'
 import { less, more } from '../../shared/kit/step.ts'
 import { dialogBox, openLayer } from '../../shared/modal.ts'
 import { type OfferedMenu, tableNumber } from '../state.ts'
-import { type Composing, changeMenus, compose, composing, type WaitingDessert } from './composing.ts'
+import { type Composing, changeMenus, compose, composing } from './composing.ts'
 import { courseSection } from './course.ts'
 import { showDmReview, storeDessert } from './review.ts'
 import { column, goTo } from './scrolling.ts'
+import { belonging } from './whose-dessert.ts'
 
 export const openBuilder = (menu: OfferedMenu) => open(startForGuest(menu, Date.now()))
 
 /** Shows only the course from which the dessert is chosen. */
-export const openDessert = (menu: OfferedMenu, dessert: WaitingDessert) =>
+export const openDessert = (menu: OfferedMenu, dessert: NonNullable<Composing['dessert']>) =>
   open(startDessert(menu, dessert.line.menu_pase_id ?? ''), dessert)
 
-function open(composition: Composition, dessert?: WaitingDessert) {
+function open(composition: Composition, dessert?: Composing['dessert']) {
   const menus: Composing = {
     composition,
     course: openCourses(composition)[0]?.id ?? '',
@@ -78,6 +79,7 @@ const header = ({ composition, dessert }: Composing) => html`
     <div class="min-w-0 flex-1 leading-tight">
       <h2 class="line-clamp-2 text-lg leading-tight font-bold wrap-anywhere" dir="auto">${composition.menu.nombre}</h2>
       <p class="text-sm opacity-75">${dessert ? 'Elige lo que habías guardado' : perMenu({ ...composition, half: false })}</p>
+      ${dessert ? html`<div class="text-sm">${belonging(dessert)}</div>` : nothing}
     </div>
     ${
       tableNumber()

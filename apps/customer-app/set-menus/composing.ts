@@ -21,12 +21,18 @@ export interface WaitingDessert {
   line: OrderLine
 }
 
+/** What tells its set menu from others of the kind: the dishes, and the diner's note. */
+export interface Belonging {
+  dishes: string
+  note: string
+}
+
 export interface Composing {
   composition: Composition
   /** The course that the diner looks at, by its id. */
   course: string
   /** Only this dessert is chosen, for the line that waits for it. */
-  dessert?: WaitingDessert
+  dessert?: WaitingDessert & Belonging
   /** The names under which the menus are stored once, however often they are sent. */
   ids: string[]
   close: () => void

@@ -7,7 +7,7 @@
  *   take-dish.ts       dishes go into a course, and out of it again; scrolling.ts leads from course to course
  *   dish-options.ts    options of one dish; products.ts, other-courses.ts: dishes chosen in a sheet of their own
  *   review.ts          what has been chosen, and its way into the cart
- *   dessert.ts         the dessert left for later
+ *   dessert.ts         the dessert left for later; whose-dessert.ts tells the menus of one phone apart
  */
 import { html } from 'lit-html'
 import { formatPrice } from '../../shared/currency.ts'
@@ -17,7 +17,7 @@ import { loadMenu, menusOfferedNow } from '../data.ts'
 import type { OfferedMenu } from '../state.ts'
 import { showDessertPopup } from './dessert.ts'
 
-export { chooseDessert, showDessertPopup, waitingDessert } from './dessert.ts'
+export { chooseDessert, showDessertPopup, waitingDesserts } from './dessert.ts'
 
 /** Without a menu the diner chooses one, where several are offered. */
 export async function openDynamicMenu(menu?: OfferedMenu) {

@@ -14,6 +14,7 @@ import { markUrgent } from '../../shared/dining-room/urgent-line.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
 import { stepOn } from '../../shared/take-step.ts'
 import { choosePendingDessert } from '../set-menus/later-dessert.ts'
+import { menuInWords } from '../set-menus/whose-dessert.ts'
 import { waiterToast } from '../toast.ts'
 import { askWhatToDelete } from './ask-delete.ts'
 import { watchForPaper } from './paper.ts'
@@ -150,19 +151,14 @@ export const dishOfMenu = (dish: OrderLine) => html`
     ${dish.nombre_pase || dish.pase_nombre}: ${dish.nombre} ${noteOf(dish) ? html`<i class="normal-case">📝 ${noteOf(dish)}</i>` : nothing}
   </span>`
 
-const pendingDessert = (
-  order: Order,
-  position: number,
-  { menu_nombre, nombre_pase, menu_id, menu_pase_id }: OrderLine,
-  bin: unknown,
-) => html`
+const pendingDessert = (order: Order, position: number, line: OrderLine, bin: unknown) => html`
   <li class="flex items-center gap-1 p-2 pr-1">
     <button
       class="btn h-auto min-w-0 flex-1 justify-start gap-3 border-2 border-dashed border-secondary bg-secondary/10 py-3 text-left"
-      @click=${() => choosePendingDessert(order.id, position, menu_id ?? '', menu_pase_id ?? '')}
+      @click=${() => choosePendingDessert(order.id, position, line.menu_id ?? '', line.menu_pase_id ?? '')}
     >
       ${icon('icecream')}
-      <span class="leading-tight">ELEGIR POSTRE<br><small class="font-normal">${menu_nombre} (${nombre_pase})</small></span>
+      <span class="min-w-0 leading-tight wrap-anywhere">ELEGIR POSTRE<br><small class="font-normal">${line.menu_nombre} (${line.nombre_pase})<br>${menuInWords(order.id, line)}</small></span>
     </button>
     ${bin}
   </li>`

@@ -4,7 +4,7 @@
  *
  *   courses.ts        the courses side by side; course.ts draws one of them
  *   sending.ts        into the cart, or a course straight to the kitchen
- *   later-dessert.ts  the dessert that a guest chooses at the end
+ *   later-dessert.ts  the dessert that a guest chooses at the end; whose-dessert.ts says of which menu
  *   unfinished.ts     menus of the table that still lack courses
  */
 import { html, nothing } from 'lit-html'
@@ -25,6 +25,7 @@ import { page } from '../state.ts'
 import { selectedTable } from '../table-at-hand.ts'
 import { courseSlides } from './courses.ts'
 import { confirmDmSelectionModal } from './sending.ts'
+import { menuInWords } from './whose-dessert.ts'
 
 // ---------------------------------------------------------------- handlers
 
@@ -63,9 +64,10 @@ export const menuBuilder: Builder = { draw: screen, pause: 500 }
 function header({ composition, receiver: { waiting } }: MenuRun) {
   return html`<header class="flex items-center gap-1 bg-base-100 py-2 pr-3 pl-1">
     ${iconButton('close', 'Cerrar', leaveMenus)}
-    <h2 class="line-clamp-2 min-w-0 flex-1 leading-tight font-bold">
-      ${waiting ? 'Elegir Postre Pendiente' : composition.menu.nombre}
-    </h2>
+    <div class="min-w-0 flex-1 leading-tight">
+      <h2 class="line-clamp-2 font-bold">${waiting ? 'Elegir Postre Pendiente' : composition.menu.nombre}</h2>
+      ${waiting ? html`<p class="line-clamp-3 text-sm wrap-anywhere">${menuInWords(waiting.orderId, waiting.seen.line)}</p>` : nothing}
+    </div>
     ${waiting ? nothing : menuCount(composition)}
   </header>
   ${offersHalf(composition) ? html`<div class="bg-base-100 px-3 pb-2">${formatSwitch(composition)}</div>` : nothing}`

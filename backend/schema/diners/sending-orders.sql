@@ -213,11 +213,16 @@ $$;
 
 /**
  * The set menu from which a dessert is to be chosen, also when it is not offered any more. `p_linea` is the id of the line
- * that waits. Null when none does.
+ * that waits. Null when none does. Guests may have several of a kind: `con` has the other dishes of this one.
  */
 create function public.rpc_menu_del_postre(p_comanda_id uuid, p_linea text) returns jsonb
   language sql stable security definer set search_path = '' as $$
-  select private.whole_menu(m.id)
+  select private.whole_menu(m.id) || jsonb_build_object('con', (
+    select coalesce(jsonb_agg(jsonb_build_object('id', dish -> 'id', 'nombre', dish -> 'nombre', 'menu_id', dish -> 'menu_id',
+      'producto_id', dish -> 'producto_id') order by sent.creado_el, place), '[]')
+    from public.comandas sent, jsonb_array_elements(sent.items) with ordinality dishes (dish, place)
+    where sent.sesion_id = o.sesion_id and dish ->> 'parent_menu_id' = line ->> 'parent_menu_id'
+      and not private.is_cancelled(dish) and not private.is_to_be_chosen(dish)))
   from public.mesas t
   -- guests who have paid may choose it when others sit there already
   join public.comandas o on o.local_id = t.local_id
