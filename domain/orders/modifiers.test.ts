@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { optionsAfterBoth } from './modifiers.ts'
+import { namedForKitchen, optionsAfterBoth } from './modifiers.ts'
 
 const options = (prices: Record<string, number>) =>
   Object.entries(prices).map(([nombre, precio]) => ({ nombre, precio }))
@@ -22,4 +22,16 @@ test.each([
   ],
 ])('%s', (_case, mine, stored, after) => {
   expect(optionsAfterBoth(options(before), options(mine), options(stored))).toEqual(options(after))
+})
+
+test.each([
+  ['Sin', 'Cebolla', 'Sin cebolla'],
+  [' SIN  INGREDIENTES ', ' Jamón York ', 'Sin jamón York'],
+  ['Sin ingredientes', 'sin cebolla', 'sin cebolla'],
+  ['Sin', 'BBQ', 'Sin BBQ'],
+  ['Sin', 'Nada', 'Nada'],
+  ['Sin gluten', 'Pan ', 'Pan'],
+  ['Ingredientes', 'Cebolla', 'Cebolla'],
+])('in the group "%s" the kitchen reads "%s" as "%s"', (group, nombre, read) => {
+  expect(namedForKitchen(group, [{ nombre, precio: 1 }])).toEqual([{ nombre: read, precio: 1 }])
 })

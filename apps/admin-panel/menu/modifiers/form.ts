@@ -1,6 +1,6 @@
 /** The form of a group of options, new or known. */
 import { html, nothing } from 'lit-html'
-import { optionsAfterBoth } from '../../../../domain/orders/modifiers.ts'
+import { namedForKitchen, optionsAfterBoth } from '../../../../domain/orders/modifiers.ts'
 import { changeRow } from '../../../shared/backend/change-row.ts'
 import { currency, formatPriceNum } from '../../../shared/currency.ts'
 import { icon, iconButton } from '../../../shared/icon.ts'
@@ -69,13 +69,17 @@ function save(form: GroupForm, group?: ModifierGroup) {
       local_id: page.adminLocalId,
       nombre,
       tipo,
-      opciones,
+      opciones: namedForKitchen(nombre, opciones),
     })
-  return changeRow('modificadores', group.id, stored => ({
-    ...(nombre !== group.nombre && { nombre }),
-    ...(tipo !== group.tipo && { tipo }),
-    opciones: optionsAfterBoth(group.opciones, opciones, stored.opciones),
-  }))
+  return changeRow('modificadores', group.id, stored => {
+    const named = (options: typeof group.opciones) =>
+      namedForKitchen(nombre === group.nombre ? stored.nombre : nombre, options)
+    return {
+      ...(nombre !== group.nombre && { nombre }),
+      ...(tipo !== group.tipo && { tipo }),
+      opciones: optionsAfterBoth(named(group.opciones), named(opciones), named(stored.opciones)),
+    }
+  })
 }
 
 // ---------------------------------------------------------------- the options
