@@ -1,5 +1,5 @@
 /** The options with which a dish is offered: groups of which exactly one is chosen ("radio"), and others of which any are. */
-import type { KeptOption, ModifierOption } from './orders/order-line.ts'
+import type { ChosenOption, KeptOption, ModifierOption } from './orders/order-line.ts'
 
 interface Group {
   id: string
@@ -7,11 +7,11 @@ interface Group {
   opciones: ModifierOption[]
 }
 
-/** The groups of a dish as they are asked for: its size comes before twenty extras. */
-export const asAsked = <G extends Group>(groups: G[]): G[] => [
-  ...groups.filter(isOneOf),
-  ...groups.filter(group => !isOneOf(group)),
-]
+/** The groups of a dish as they are asked for: its size comes before twenty extras, and a group without options not at all. */
+export const asAsked = <G extends Group>(groups: G[]): G[] => {
+  const asked = groups.filter(({ opciones }) => opciones.length)
+  return [...asked.filter(isOneOf), ...asked.filter(group => !isOneOf(group))]
+}
 
 export const isOneOf = ({ tipo }: Pick<Group, 'tipo'>) => tipo === 'radio'
 
@@ -19,8 +19,18 @@ export const isOneOf = ({ tipo }: Pick<Group, 'tipo'>) => tipo === 'radio'
 export const firstOptions = (groups: Group[]): KeptOption[] =>
   groups.filter(isOneOf).flatMap(({ id, opciones: [first] }) => (first ? keptOption(id, first) : []))
 
+export const hasOneOfEach = (groups: Group[], options: KeptOption[]) =>
+  groups.filter(isOneOf).every(({ id }) => options.filter(({ grupo }) => grupo === id).length === 1)
+
 export const keptOption = (grupo: string, { nombre, precio }: ModifierOption): KeptOption => ({
   grupo,
   nombre,
   precio: Number(precio) || 0,
+})
+
+/** The same as a dish of a set menu has it. */
+export const optionInMenu = ({ grupo, nombre, precio }: KeptOption): ChosenOption => ({
+  grupo,
+  opcion: nombre,
+  precio,
 })

@@ -31,8 +31,6 @@ export interface DishPick {
   estaciones_ids?: string[] | null
   /** The dish that left the choice of the product. */
   _selectableParent?: string
-  /** Names of the options taken with that product. */
-  notas?: string
   /** The dish of which this unit has options of its own. */
   _variantOf?: string
   _modifiers_flat?: ChosenOption[]

@@ -2,8 +2,8 @@
  * Set menus that guests put together on their phones. A phone only names what was chosen; `composeForGuest` makes the
  * menus of it anew from what the restaurant offers by then, in the backend as well as on a phone whose menu has changed.
  */
-import { asAsked } from '../options.ts'
-import type { ChosenOption, ModifierOption } from '../orders/order-line.ts'
+import { asAsked, firstOptions, isOneOf, keptOption } from '../options.ts'
+import type { KeptOption, ModifierOption } from '../orders/order-line.ts'
 import {
   type Composition,
   chooseFormat,
@@ -106,19 +106,16 @@ export function pickForGuest(
 
   if (origin !== course) {
     if (!isOfferedElsewhere(menu, dish)) return
-    const pick = pickFromCourse(origin, dish, otherCourseSurcharge(menu, course), product)
+    const pick = pickFromCourse(origin, dish, otherCourseSurcharge(menu, course), product, chosen)
     const known = { ...pick, producto_id: product?.id ?? null }
     return optionGroupsOf(larder, product?.id).length
-      ? { ...known, id: `${pick.id}_u_${key}`, _variantOf: pick.id, _modifiers_flat: chosen }
+      ? { ...known, id: `${pick.id}_u_${key}`, _variantOf: pick.id }
       : known
   }
-  if (dish.opciones_productos?.length) {
-    if (!choice || !product) return
-    const names = chosen.map(({ opcion = '' }) => opcion)
-    return { ...pickProduct(dish, choice, product, names), _modifiers_flat: chosen }
-  }
+  if (dish.opciones_productos?.length)
+    return choice && product ? pickProduct(dish, choice, product, chosen) : undefined
   return optionGroupsOf(larder, product?.id).length
-    ? { ...pickVariant(dish, key, product), _modifiers_flat: chosen }
+    ? pickVariant(dish, key, product, chosen)
     : pickDish(dish, product)
 }
 
@@ -126,17 +123,19 @@ export function pickForGuest(
 export const isOfferedElsewhere = (menu: SetMenu, dish: MenuDish) =>
   menu.permitir_platos_otros_pases === true && !isLater(dish) && !dish.opciones_productos?.length
 
-/** With their prices. Nothing when one of them is not offered, or does not go with another. */
+/**
+ * The chosen options, with the first one of each group of which one must be and none is. Nothing when one of them is not
+ * offered, or does not go with another.
+ */
 function optionsFrom(larder: Larder, productId: string | undefined, options: GuestDish['options']) {
   const groups = optionGroupsOf(larder, productId)
-  const chosen: ChosenOption[] = groups.flatMap(({ id, tipo, opciones }) => {
-    const wanted = options.filter(({ group }) => group === id).map(({ name }) => name)
-    const found = opciones.filter(({ nombre }) => wanted.includes(nombre))
-    return tipo === 'radio' && found.length > 1
-      ? []
-      : found.map(({ nombre, precio }) => ({ grupo: id, opcion: nombre, precio: Number(precio) || 0 }))
+  const chosen = groups.map((group): KeptOption[] => {
+    const wanted = options.filter(one => one.group === group.id).map(({ name }) => name)
+    const found = group.opciones.filter(({ nombre }) => wanted.includes(nombre))
+    return isOneOf(group) && found.length > 1 ? [] : found.map(option => keptOption(group.id, option))
   })
-  return chosen.length === options.length ? chosen : undefined
+  if (chosen.flat().length !== options.length) return
+  return groups.flatMap((group, place) => (chosen[place].length ? chosen[place] : firstOptions([group])))
 }
 
 // ---------------------------------------------------------------- there and back

@@ -1,4 +1,6 @@
 /** The dishes chosen for the courses of set menus, and every way of choosing one. */
+import { optionInMenu } from '../options.ts'
+import type { KeptOption } from '../orders/order-line.ts'
 import { type Composition, type DishPick, isFull, picksOf, withPicks } from './composition.ts'
 import { dishName, type MenuCourse, type MenuDish, type ProductChoice } from './menu.ts'
 
@@ -10,21 +12,30 @@ interface Product {
   estaciones_ids?: string[] | null
 }
 
-export const pickDish = (dish: MenuDish, product?: Product | null): DishPick => ({
+/** `options` are those that it begins with, here and below: the `firstOptions` of its product. */
+export const pickDish = (dish: MenuDish, product?: Product | null, options: KeptOption[] = []): DishPick => ({
   id: dish.id,
   nombre: dishName(dish, product),
   suplemento: dish.suplemento ?? 0,
   qty: 1,
   producto_id: dish.producto_id ?? null,
   estacion_id: dish.estacion_id ?? product?.estacion_id ?? null,
+  ...chosen(options),
 })
 
+const chosen = (options: KeptOption[]) =>
+  options.length ? { _modifiers_flat: options.map(optionInMenu) } : undefined
+
 /** A unit that can have options of its own; `key` is a text never used before, such as the time and a random part. */
-export const pickVariant = (dish: MenuDish, key: string, product?: Product | null): DishPick => ({
-  ...pickDish(dish, product),
+export const pickVariant = (
+  dish: MenuDish,
+  key: string,
+  product?: Product | null,
+  options: KeptOption[] = [],
+): DishPick => ({
+  ...pickDish(dish, product, options),
   id: `${dish.id}_u_${key}`,
   _variantOf: dish.id,
-  _modifiers_flat: [],
   _nota: '',
 })
 
@@ -33,9 +44,11 @@ export const pickProduct = (
   dish: MenuDish,
   choice: ProductChoice,
   product: Product,
-  options: string[] = [],
+  options: KeptOption[] = [],
 ): DishPick => ({
-  id: ['sel', dish.id, product.id, ...options.map(name => name.replace(/\s/g, ''))].join('_'),
+  id: ['sel', dish.id, product.id, ...options.flatMap(({ grupo, nombre }) => [grupo, nombre])]
+    .join('_')
+    .replace(/\s/g, ''),
   nombre: product.nombre,
   suplemento: choice.suplemento ?? 0,
   qty: 1,
@@ -43,7 +56,7 @@ export const pickProduct = (
   estacion_id: product.estacion_id ?? null,
   estaciones_ids: product.estaciones_ids ?? null,
   _selectableParent: dish.id,
-  notas: options.join(' | '),
+  ...chosen(options),
 })
 
 /** A dish of another course, for that surcharge in place of its own. The kitchen finds its station by the dish's id. */
@@ -52,11 +65,13 @@ export const pickFromCourse = (
   dish: MenuDish,
   surcharge: number,
   product?: Product | null,
+  options: KeptOption[] = [],
 ): DishPick => ({
   id: `cross_${dish.id}`,
   nombre: `${dishName(dish, product)} (${course.nombre})`,
   suplemento: surcharge,
   qty: 1,
+  ...chosen(options),
 })
 
 export const isFromOtherCourse = (pick: DishPick) => (pick._variantOf ?? pick.id).startsWith('cross_')
@@ -131,7 +146,7 @@ const setApart = (composition: Composition, courseId: string, pick: DishPick, un
     }),
   )
 
-export type Customization = Pick<DishPick, '_modifiers_flat' | '_nota'>
+type Customization = Pick<DishPick, '_modifiers_flat' | '_nota'>
 
 /**
  * Options and a note for some units of a pick, in place of their earlier ones. They are set apart with them, so that

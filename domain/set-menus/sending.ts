@@ -131,7 +131,7 @@ const nameOf = (option: { opcion?: string; nombre?: string }) => option.opcion |
 
 /** The options and the note of a dish as the kitchen reads them. */
 function noteOfPick(pick: DishPick) {
-  const options = optionsOf(pick).map(nameOf).filter(Boolean).join(' | ') || pick.notas
+  const options = optionsOf(pick).map(nameOf).filter(Boolean).join(' | ')
   return [options, pick._nota?.trim()].filter(Boolean).join(' · ')
 }
 

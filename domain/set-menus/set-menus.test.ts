@@ -116,12 +116,13 @@ describe('choosing', () => {
 
   test('a product chosen in a full course takes the place of an earlier one of the same choice', () => {
     const choice: MenuDish = { id: 'S', opciones_productos: [{ producto_id: 'p1' }, { producto_id: 'p2' }] }
-    const tea = pickProduct(choice, { producto_id: 'p1' }, { id: 'p1', nombre: 'Té' }, ['Sin hielo', 'Limón'])
+    const [ice, lemon] = ['Sin hielo', 'Limón'].map(nombre => ({ grupo: 'g', nombre, precio: 1 }))
+    const tea = pickProduct(choice, { producto_id: 'p1' }, { id: 'p1', nombre: 'Té' }, [ice, lemon])
     const coffee = pickProduct(choice, { producto_id: 'p2', suplemento: 1 }, { id: 'p2', nombre: 'Café' })
-    expect(tea).toMatchObject({ id: 'sel_S_p1_Sinhielo_Limón', notas: 'Sin hielo | Limón' })
+    expect(tea.id).toBe('sel_S_p1_g_Sinhielo_g_Limón')
     const two = addDish(addDish(resize(startMenu(menu, 1), 2), 'c3', tea), 'c3', tea)
     expect(addDish(two, 'c3', coffee)).toBe(two)
-    expect(picked(addOrSwapProduct(two, 'c3', coffee), 'c3')).toBe('sel_S_p1_Sinhielo_Limón×1 sel_S_p2×1')
+    expect(picked(addOrSwapProduct(two, 'c3', coffee), 'c3')).toBe(`${tea.id}×1 sel_S_p2×1`)
     expect(addOrSwapProduct(two, 'c3', tea)).toBe(two)
     expect(addOrSwapProduct(choose(startMenu(menu, 1), { c3: 'E' }), 'c3', coffee).picks.c3[0].id).toBe('E')
   })
@@ -356,6 +357,56 @@ test('one more of a menu in the cart is a menu of its own; its later courses alo
     menu.menu_pases,
   )
   expect([first, later].map(isLaterPart)).toEqual([false, true])
+})
+
+test('a pizza has a size, whoever picks it, and more onion is another one than no onion', () => {
+  const larder = {
+    products: [{ id: 'pizza', nombre: 'Pizza', modificadores_ids: ['more', 'none', 'size'] }],
+    groups: [
+      { id: 'more', nombre: 'Extras', tipo: 'checkbox', opciones: [{ nombre: 'Cebolla', precio: 1 }] },
+      { id: 'none', nombre: 'Sin', tipo: 'checkbox', opciones: [{ nombre: 'Cebolla' }] },
+      {
+        id: 'size',
+        nombre: 'Tamaño',
+        tipo: 'radio',
+        opciones: [{ nombre: 'Mediana' }, { nombre: 'Grande' }],
+      },
+    ],
+  }
+  const one = { id: 'one', producto_id: 'pizza' }
+  const any = { id: 'any', opciones_productos: [{ producto_id: 'pizza' }] }
+  const pizzas = { ...menu, menu_pases: [{ id: 'c', nombre: 'Pizzas', orden: 1, menu_items: [one, any] }] }
+  const dish = (dish: string, ...options: [group: string, name: string][]) => ({
+    ...{ course: 'c', dish, units: 1, ...(dish === 'any' && { product: 'pizza' }) },
+    options: options.map(([group, name]) => ({ group, name })),
+  })
+  const dishes = [
+    dish('one'),
+    dish('any', ['more', 'Cebolla']),
+    dish('any', ['none', 'Cebolla'], ['size', 'Grande']),
+  ]
+  const asked = {
+    menu: 'day',
+    size: 4,
+    half: false,
+    doubled: [],
+    dishes: [...dishes, dish('any', ['none', 'Cebolla'])],
+  }
+  const { composition, lost } = composeForGuest(pizzas, larder, asked, 0)
+  expect(lost).toEqual([])
+  expect(priceSoFar(composition)).toBe(60)
+  expect(sentLines(composition).map(({ notas }) => notas)).toEqual([
+    'Mediana',
+    'Mediana | Cebolla',
+    'Grande | Cebolla',
+    'Mediana | Cebolla',
+  ])
+  expect(composition.picks.c.map(({ _modifiers_flat = [] }) => _modifiers_flat.at(-1)?.grupo)).toEqual([
+    'size',
+    'more',
+    'none',
+    'none',
+  ])
 })
 
 test('guests ask for hundreds of dishes out of thousands, and nobody else has to wait for it', () => {

@@ -80,7 +80,10 @@ test('menus of every kind reach the kitchen once, course by course, and a desser
   await press(phone, 'Un menú más')
   await phone.getByLabel('x2 platos de Primeros').check()
   await choose(phone, 'Sopa', 'Sopa', 'Sopa', 'Ensalada', 'Entrecot')
-  await phone.getByText('Al punto').tap()
+  // the first one is chosen, a tap does not take it back, and none of them costs anything
+  const options = phone.getByRole('dialog', { name: 'Entrecot' })
+  await options.getByText('Al punto').tap()
+  expect(await options.innerText()).not.toContain('€')
   await press(phone, 'Guardar')
   await choose(phone, 'Pescado', 'Para más tarde')
   await press(phone, /Selecciona 1 más/)
@@ -181,9 +184,9 @@ test('what the restaurant changes meanwhile leaves the menus, and the diner hear
   await saveMenu({ ...menu, precio_base: 16, menu_pases: [{ ...first, menu_items: [salad] }, ...rest] })
   await phone.getByText('Ya no se puede elegir: Sopa.').waitFor()
   // the options that were being chosen meanwhile are not lost
-  await phone.getByText('Al punto').tap()
+  await phone.getByText('Trufa').tap()
   await press(phone, 'Guardar')
-  await phone.getByRole('listitem').filter({ hasText: 'Al punto' }).waitFor()
+  await phone.getByRole('listitem').filter({ hasText: 'Trufa' }).waitFor()
   await choose(phone, 'Ensalada')
 
   await phone.getByRole('button', { name: /Pedido completo.*16\.00€/ }).waitFor()

@@ -1,9 +1,10 @@
 /** Options and a note for one dish of a set menu that is in the cart already. The menu costs what it did. */
 import { html } from 'lit-html'
-import type { OrderLine } from '../../../domain/orders/order-line.ts'
+import { optionInMenu } from '../../../domain/options.ts'
+import type { KeptOption, OrderLine } from '../../../domain/orders/order-line.ts'
 import { noteOf, optionNames } from '../../../domain/orders/readers.ts'
 import type { MenuLine } from '../../shared/dining-room/cart-lines.ts'
-import { chosenOf, menuDishFields, placesOf } from '../../shared/dining-room/modifiers.ts'
+import { chosenOf, menuDishFields, ticked, type Wishes } from '../../shared/dining-room/modifiers.ts'
 import { optionsOf, productWith } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { iconButton } from '../../shared/icon.ts'
@@ -24,12 +25,11 @@ export const menuDishes = (menu: MenuLine) => html`
 async function customize(menu: MenuLine, place: number) {
   const dish = menu.subItems[place]
   const groups = optionsOf(productWith(dish.producto_id))
-  const names = optionNames(dish)
-  const ticked = groups.map(group => [group.id, placesOf(group, names)])
-  const form = newForm<{ note: string; [group: string]: string | string[] }>('menu-dish', {
-    ...Object.fromEntries(ticked),
-    note: ownNote(dish, names),
-  })
+  const places = ticked(
+    groups,
+    (dish.modificaciones ?? []).flatMap(option => (typeof option === 'string' ? [] : option)),
+  )
+  const form = newForm<Wishes>('menu-dish', { ...places, note: noteBeside(dish, chosenOf(groups, places)) })
   const isConfirmed = await openForm(form, {
     title: 'Personalizar plato del menú',
     fields: () => html`
@@ -37,24 +37,23 @@ async function customize(menu: MenuLine, place: number) {
       ${menuDishFields(form, groups)}`,
   })
   if (!isConfirmed) return
-  const options = groups.flatMap(group => chosenOf(group, form.values[group.id]))
-  const notas = [options.map(({ nombre }) => nombre).join(' | '), form.values.note.trim()]
+  const modifiers = chosenOf(groups, form.values)
+  const modificaciones = modifiers.map(optionInMenu)
+  const notas = [modifiers.map(({ nombre }) => nombre).join(' | '), form.values.note.trim()]
     .filter(Boolean)
     .join(' · ')
-  const modificaciones = options.map(({ nombre, precio }) => ({ opcion: nombre, precio }))
-  menu.subItems = menu.subItems.with(place, {
-    ...dish,
-    notas,
-    nota: notas,
-    modifiers: options,
-    modificaciones,
-  })
+  menu.subItems = menu.subItems.with(place, { ...dish, notas, nota: notas, modifiers, modificaciones })
   redraw()
 }
 
-/** The kitchen reads the options before the note, in one text. */
-function ownNote(dish: OrderLine, names: string[]) {
+/** The kitchen reads the options before the note, in one text. Those that cannot be ticked any more stay in it as words. */
+function noteBeside(dish: OrderLine, options: KeptOption[]) {
+  const names = optionNames(dish)
+  const before = names.join(' | ')
   const note = noteOf(dish)
-  const options = names.join(' | ')
-  return options && note.startsWith(options) ? note.slice(options.length).replace(/^ · /, '') : note
+  if (!before || !note.startsWith(before)) return note
+  const gone = names.filter(
+    name => !options.some(({ nombre }) => nombre.toLowerCase() === name.toLowerCase()),
+  )
+  return [gone.join(' | '), note.slice(before.length).replace(/^ · /, '')].filter(Boolean).join(' · ')
 }

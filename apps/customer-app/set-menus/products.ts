@@ -1,5 +1,6 @@
 /** A dish that leaves the choice of several products, such as coffee or tea. */
 import { html } from 'lit-html'
+import { firstOptions, optionInMenu } from '../../../domain/options.ts'
 import {
   isFull,
   type MenuDish,
@@ -9,11 +10,10 @@ import {
   quotaOf,
 } from '../../../domain/set-menus/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
-import { newForm, openForm } from '../../shared/kit/form.ts'
 import { openDialog } from '../../shared/modal.ts'
 import { productOf } from '../state.ts'
 import { composing, larder } from './composing.ts'
-import { optionFields } from './dish-options.ts'
+import { askOptions } from './dish-options.ts'
 import { takeDish } from './take-dish.ts'
 
 /** Stays open until the course is full. */
@@ -57,15 +57,10 @@ export function openProducts(course: string, dish: MenuDish) {
 /** A product with options asks for them first. */
 async function takeProduct(course: string, dish: string, product: string) {
   const groups = optionGroupsOf(larder(), product)
-  const form = newForm<Record<string, string[]>>(
-    'product',
-    Object.fromEntries(groups.map(({ id }) => [id, []])),
-  )
   const title = productOf({ producto_id: product })?.nombre ?? ''
-  const isChosen =
-    !groups.length ||
-    (await openForm(form, { title, button: 'Añadir', fields: () => optionFields(form, groups) }))
-  if (!isChosen) return
-  const options = groups.flatMap(({ id }) => form.values[id].map(name => ({ group: id, name })))
-  takeDish({ course, dish, product, options })
+  const chosen = groups.length
+    ? await askOptions(title, groups, firstOptions(groups).map(optionInMenu), 'Añadir')
+    : []
+  const options = chosen?.map(({ grupo: group, nombre: name }) => ({ group, name }))
+  if (options) takeDish({ course, dish, product, options })
 }

@@ -1,33 +1,46 @@
 /** The options of a dish, chosen before it goes into the cart or into a set menu. */
 import { html, nothing } from 'lit-html'
-import { keptOption } from '../../../domain/options.ts'
-import type { KeptOption } from '../../../domain/orders/order-line.ts'
+import { firstOptions, isOneOf, keptOption } from '../../../domain/options.ts'
+import type { ChosenOption, KeptOption } from '../../../domain/orders/order-line.ts'
 import { formatPrice } from '../currency.ts'
 import { choices, type Form, longText, newForm, openForm } from '../kit/index.ts'
 import type { ModifierGroup, Product } from './records.ts'
 
 /** Returns the options in the order of the sheet, and nothing when the person leaves it. */
-export const openModifierSheet = async (dish: Pick<Product, 'nombre'>, groups: ModifierGroup[]) =>
-  (await askWishes(dish, groups, false))?.options
+export const openModifierSheet = async (
+  dish: Pick<Product, 'nombre'>,
+  groups: ModifierGroup[],
+  { inMenu = false } = {},
+) => (await askWishes(dish, groups, { withNote: false, inMenu }))?.options
+
+interface Sheet {
+  withNote?: boolean
+  /** In a set menu options cost nothing. */
+  inMenu?: boolean
+  /** What it begins with. Where one has to be chosen of a group and none is, the person must choose. */
+  begin?: { options: KeptOption[]; note: string }
+  /** What the customer had the last time. */
+  before?: string
+}
 
 /** The options, and a note for the kitchen. */
-export async function askWishes(dish: Pick<Product, 'nombre'>, groups: ModifierGroup[], withNote = true) {
-  const blank = groups.map(({ id, tipo }) => [id, tipo === 'radio' ? '0' : []])
-  const form = newForm<{ note: string; [group: string]: string | string[] }>('options', {
-    ...Object.fromEntries(blank),
-    note: '',
-  })
+export async function askWishes(
+  dish: Pick<Product, 'nombre'>,
+  groups: ModifierGroup[],
+  {
+    withNote = true,
+    inMenu = false,
+    begin = { options: firstOptions(groups), note: '' },
+    before = '',
+  }: Sheet = {},
+) {
+  const form = newForm<Wishes>('options', { ...ticked(groups, begin.options), note: begin.note })
   const isConfirmed = await openForm(form, {
     title: dish.nombre || 'Personalizar',
     button: 'Añadir',
     fields: () => html`
-      ${groups.map(group =>
-        choices(form, group.id, {
-          label: `${group.nombre} ${group.tipo === 'radio' ? '(elige 1)' : '(varios)'}`,
-          options: asChoices(group),
-          even: true,
-        }),
-      )}
+      ${before ? html`<p class="rounded-field bg-warning/20 p-3 wrap-anywhere">La última vez: <b>${before}</b></p>` : nothing}
+      ${groups.map(group => optionField(form, group, isOneOf(group) ? '(elige 1)' : '(varios)', inMenu))}
       ${
         withNote
           ? longText(form, 'note', {
@@ -38,25 +51,12 @@ export async function askWishes(dish: Pick<Product, 'nombre'>, groups: ModifierG
           : nothing
       }`,
   })
-  if (!isConfirmed) return
-  const { note, ...chosen } = form.values
-  return { options: groups.flatMap(group => chosenOf(group, chosen[group.id])), note: note.trim() }
+  return isConfirmed && { options: chosenOf(groups, form.values), note: form.values.note.trim() }
 }
 
 /** Fields for wishes about a dish of a set menu; `isFixed` says that it offers no options. */
-export const menuDishFields = (
-  form: Form<{ note: string; [group: string]: string | string[] }>,
-  groups: ModifierGroup[],
-  isFixed = !groups.length,
-) => html`
-  ${groups.map(group =>
-    choices(form, group.id, {
-      label: `${group.nombre} — ${group.tipo === 'radio' ? 'Elige uno' : 'Puedes elegir varios'}`,
-      options: asChoices(group),
-      atMostOne: group.tipo === 'radio',
-      even: true,
-    }),
-  )}
+export const menuDishFields = (form: Form<Wishes>, groups: ModifierGroup[], isFixed = !groups.length) => html`
+  ${groups.map(group => optionField(form, group, isOneOf(group) ? '— Elige uno' : '— Puedes elegir varios', true))}
   ${
     isFixed
       ? html`<p class="text-sm opacity-70">
@@ -70,24 +70,47 @@ export const menuDishFields = (
     most: 300,
   })}`
 
-/** The options of a group by their places, with what they cost. */
-const asChoices = ({ opciones }: ModifierGroup) =>
-  Object.fromEntries(
-    opciones.map(({ nombre, precio }, place) => [
-      place,
-      html`<span class="min-w-0 break-words">${nombre}</span>
-        ${Number(precio) ? html`<span class="money text-sm">+${formatPrice(precio)}</span>` : nothing}`,
-    ]),
-  )
+// ---------------------------------------------------------------- in a form
 
-/** Where the options of these names stand by now: the office may have changed the group since they were chosen. */
-export const placesOf = ({ opciones }: ModifierGroup, names: string[]) => {
-  const wanted = names.map(name => name.toLowerCase())
-  return opciones.flatMap(({ nombre }, place) => (wanted.includes(nombre.toLowerCase()) ? String(place) : []))
+export interface Wishes {
+  note: string
+  /** The places of the ticked options, by group; one place where one must be chosen. */
+  [group: string]: string | string[]
 }
 
-/** Options at the chosen places. */
-export const chosenOf = ({ id, opciones }: ModifierGroup, places: string | string[]): KeptOption[] =>
-  opciones
-    .filter((_option, place) => [places].flat().includes(String(place)))
-    .map(option => keptOption(id, option))
+function optionField(form: Form<Wishes>, group: ModifierGroup, howMany: string, inMenu: boolean) {
+  const { id, nombre, opciones } = group
+  const words = opciones.map((option, place) => [
+    place,
+    html`<span class="min-w-0 break-words">${option.nombre}</span>
+      ${Number(option.precio) && !inMenu ? html`<span class="money text-sm">+${formatPrice(option.precio)}</span>` : nothing}`,
+  ])
+  return choices(form, id, {
+    label: `${nombre} ${howMany}`,
+    options: Object.fromEntries(words),
+    required: isOneOf(group) && !form.values[id] ? 'Elige una opción.' : undefined,
+    even: true,
+  })
+}
+
+/** Where these options stand by now: the office may have changed their groups since they were chosen. */
+export const ticked = (groups: ModifierGroup[], options: ChosenOption[]) =>
+  Object.fromEntries(
+    groups.map(group => {
+      const names = options.flatMap(({ grupo, opcion, nombre = opcion }) =>
+        grupo === group.id && nombre ? nombre.toLowerCase() : [],
+      )
+      const places = group.opciones.flatMap(({ nombre }, place) =>
+        names.includes(nombre.toLowerCase()) ? String(place) : [],
+      )
+      return [group.id, isOneOf(group) ? (places[0] ?? '') : places]
+    }),
+  )
+
+/** The ticked options, in the order of the sheet. */
+export const chosenOf = (groups: ModifierGroup[], places: Pick<Wishes, string>): KeptOption[] =>
+  groups.flatMap(({ id, opciones }) =>
+    opciones
+      .filter((_option, place) => [places[id]].flat().includes(String(place)))
+      .map(option => keptOption(id, option)),
+  )

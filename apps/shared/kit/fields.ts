@@ -202,8 +202,6 @@ export function choice<Values>(
 interface Choices extends Field<string & string[]> {
   /** In their order; what stands for them may be markup. */
   options: Record<string, unknown>
-  /** One or none, where the value is a list. */
-  atMostOne?: boolean
   /** Side by side in two columns, for long names; below each other where letters are large. */
   even?: boolean
 }
@@ -220,11 +218,8 @@ export function choices<Values>(
   const turn = (option: string) => {
     // a fast second tap comes before the page is drawn again
     const before = form.values[name] as string | string[]
-    const others = field.atMostOne ? [] : before
     const next = many
-      ? Object.keys(field.options).filter(one =>
-          one === option ? !before.includes(one) : others.includes(one),
-        )
+      ? Object.keys(field.options).filter(one => before.includes(one) !== (one === option))
       : option
     change(form, name, next as Values[typeof name])
   }
@@ -235,7 +230,7 @@ export function choices<Values>(
         ([option, words]) => html`<label
           class="btn relative border-base-300 bg-base-100 font-normal has-checked:border-primary has-checked:bg-primary/10
             has-focus-visible:outline-2 has-focus-visible:outline-offset-2
-            ${field.even ? 'h-auto min-h-12 flex-nowrap justify-between py-1 text-left leading-tight' : 'rounded-full'}"
+            ${field.even ? 'h-auto min-h-12 flex-nowrap justify-between px-3 py-1 text-left leading-tight' : 'rounded-full'}"
         >
           <input
             class="sr-only"

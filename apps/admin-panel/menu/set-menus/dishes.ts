@@ -11,7 +11,7 @@ import { isBusy, once, photo } from '../../../shared/kit/index.ts'
 import { chosenFile, drawnSmall, storeFile } from '../../../shared/kit/picture.ts'
 import { grip, sortable } from '../../../shared/kit/sortable.ts'
 import { showToast } from '../../../shared/toast.ts'
-import { products, stations } from '../../catalogue.ts'
+import { modifierGroups, products, stations } from '../../catalogue.ts'
 import { chooseProducts } from './choose-products.ts'
 import { type DraftCourse, type DraftDish, type DraftOption, isBlank, newDish } from './draft.ts'
 import { addButton, edit, type MenuForm, rowAmount, rowButton, rowText, typeName } from './row-fields.ts'
@@ -176,14 +176,27 @@ const nameField = (form: MenuForm, course: DraftCourse, dish: DraftDish) =>
   })
 
 /** Its name is the product's; a tap takes another one. */
-const productName = (dish: DraftDish) => html`<button
-  class="btn btn-ghost h-auto min-h-(--size) w-full justify-start px-2 py-1 text-left text-base leading-tight font-medium"
-  type="button"
-  title="Cambiar el plato"
-  @click=${() => takeProduct(dish)}
->
-  <span class="min-w-0 wrap-break-word">${dish.nombre_libre}</span>
-</button>`
+const productName = (dish: DraftDish) => html`
+  <button
+    class="btn btn-ghost h-auto min-h-(--size) w-full justify-start px-2 py-1 text-left text-base leading-tight font-medium"
+    type="button"
+    title="Cambiar el plato"
+    @click=${() => takeProduct(dish)}
+  >
+    <span class="min-w-0 wrap-break-word">${dish.nombre_libre}</span>
+  </button>
+  <div class="px-2">${freeOptions(dish.producto_id)}</div>`
+
+/** Guests choose them in the menu, too, at no extra price. */
+function freeOptions(productId: string | null) {
+  const { modificadores_ids = [] } = products.rows?.find(({ id }) => id === productId) ?? {}
+  const hasPricedOptions = modifierGroups.rows?.some(
+    ({ id, opciones }) => modificadores_ids.includes(id) && opciones.some(({ precio }) => Number(precio)),
+  )
+  return hasPricedOptions
+    ? html`<small class="block text-sm leading-tight opacity-75">En el menú, sus opciones no se cobran</small>`
+    : nothing
+}
 
 /** On a phone a free dish has room for the sign alone. */
 const kindWidths = { choice: 'w-44', product: 'w-30', free: 'w-30 max-sm:w-15 max-sm:text-clip' }
@@ -248,7 +261,7 @@ const optionList = (form: MenuForm, dish: DraftDish) => html`
 function optionRow(form: MenuForm, dish: DraftDish, option: DraftOption) {
   const name = products.rows?.find(({ id }) => id === option.id)?.nombre ?? option.id
   return html`<div class="flex items-start gap-1.5">
-    <span class="min-w-0 flex-1 self-center leading-tight wrap-break-word">${name}</span>
+    <span class="min-w-0 flex-1 self-center leading-tight wrap-break-word">${name}${freeOptions(option.id)}</span>
     ${rowAmount(form, {
       id: `${dish.id}-${option.id}`,
       label: `Suplemento de ${name}`,

@@ -1,7 +1,7 @@
 /** Options and a note for the kitchen, for one chosen dish or for some of its units. */
 import { html, nothing } from 'lit-html'
+import { optionInMenu } from '../../../../domain/options.ts'
 import {
-  type Customization,
   customizePick,
   type DishPick,
   dishOfPick,
@@ -9,18 +9,15 @@ import {
   splitPick,
 } from '../../../../domain/set-menus/index.ts'
 import { change, type Form, newForm, openForm } from '../../kit/index.ts'
-import { chosenOf, menuDishFields, placesOf } from '../modifiers.ts'
+import { chosenOf, menuDishFields, ticked, type Wishes } from '../modifiers.ts'
 import type { ModifierGroup } from '../records.ts'
 import { optionsOf } from '../restaurant.ts'
 import { newKey, productOf } from './menus.ts'
 import { changeRun, menuRun } from './run.ts'
 
-interface Wishes {
-  note: string
+interface UnitWishes extends Wishes {
   /** How many of the chosen units they are for. */
   units: string
-  /** The places of the ticked options, by group. */
-  [group: string]: string[] | string
 }
 
 const pickWith = (courseId: string, pickId: string) => {
@@ -34,21 +31,23 @@ export async function openDishOptions(courseId: string, pickId: string) {
   if (!run || !pick) return
   // what was taken with a product of a choice is chosen there
   const groups = pick._selectableParent ? [] : optionsOf(productOf(dishOfPick(run.composition, pick)))
-  const ticked = groups.map(group => [group.id, placesOf(group, optionsIn(pick, group))])
-  const blank: Wishes = { ...Object.fromEntries(ticked), note: pick._nota ?? '', units: String(pick.qty) }
-  const form = newForm('dish', blank)
+  const form = newForm<UnitWishes>('dish', {
+    ...ticked(groups, pick._modifiers_flat ?? []),
+    note: pick._nota ?? '',
+    units: String(pick.qty),
+  })
   const isConfirmed = await openForm(form, {
     title: 'Personalizar plato',
     fields: () => fields(form, pick, groups),
   })
   if (!isConfirmed) return
   const whom = { units: Number(form.values.units), key: newKey() }
-  const wishes = wishesOf(form.values, groups)
+  const wishes = {
+    _nota: form.values.note,
+    ...(groups.length && { _modifiers_flat: chosenOf(groups, form.values).map(optionInMenu) }),
+  }
   changeRun({ composition: customizePick(run.composition, courseId, pickId, wishes, whom) })
 }
-
-const optionsIn = ({ _modifiers_flat = [] }: DishPick, { id }: ModifierGroup) =>
-  _modifiers_flat.flatMap(({ grupo, opcion }) => (grupo === id ? (opcion ?? []) : []))
 
 /** Sets one unit of several apart and asks for its options. */
 export function splitDish(courseId: string, pickId: string) {
@@ -59,23 +58,12 @@ export function splitDish(courseId: string, pickId: string) {
   return openDishOptions(courseId, `${pickId}_v_${key}`)
 }
 
-const wishesOf = (wishes: Wishes, groups: ModifierGroup[]): Customization => ({
-  _modifiers_flat: groups.flatMap(group =>
-    chosenOf(group, wishes[group.id] as string[]).map(({ nombre, precio }) => ({
-      grupo: group.id,
-      opcion: nombre,
-      precio,
-    })),
-  ),
-  _nota: wishes.note,
-})
-
-const fields = (form: Form<Wishes>, pick: DishPick, groups: ModifierGroup[]) => html`
+const fields = (form: Form<UnitWishes>, pick: DishPick, groups: ModifierGroup[]) => html`
   <p class="font-medium">${pick.nombre}</p>
   ${pick.qty > 1 ? howMany(form, pick.qty) : nothing}
   ${menuDishFields(form, groups, !groups.length && !pick._selectableParent)}`
 
-const howMany = (form: Form<Wishes>, all: number) => html`
+const howMany = (form: Form<UnitWishes>, all: number) => html`
   <div class="join w-full" role="group" aria-label="Para cuántos platos">
     ${[String(all), '1'].map(
       units => html`<button

@@ -16,7 +16,7 @@ import {
 } from '../../../../domain/set-menus/index.ts'
 import { optionsOf } from '../restaurant.ts'
 import { openDishOptions } from './dish-options.ts'
-import { dishWith, newKey, productOf } from './menus.ts'
+import { dishWith, firstOptionsOf, newKey, productOf } from './menus.ts'
 import { openProductPicker } from './products.ts'
 import { changeRun, chooseDishes, menuRun } from './run.ts'
 
@@ -51,7 +51,7 @@ export function changeDish(courseId: string, dishId: string, change: 1 | -1) {
   if (!dish) return
   chooseDishes(courseId, composition =>
     change > 0
-      ? addDish(composition, courseId, pickDish(dish, productOf(dish)))
+      ? addDish(composition, courseId, pickDish(dish, productOf(dish), firstOptionsOf(dish)))
       : takeBackDish(composition, courseId, dish),
   )
 }
@@ -61,7 +61,7 @@ export function takeWithOptions(courseId: string, dishId: string) {
   const dish = dishWith(courseId, dishId)
   const run = menuRun()
   if (!dish || !run || isFull(run.composition, courseId)) return
-  const variant = pickVariant(dish, newKey(), productOf(dish))
+  const variant = pickVariant(dish, newKey(), productOf(dish), firstOptionsOf(dish))
   chooseDishes(courseId, composition => addDish(composition, courseId, variant))
   openDishOptions(courseId, variant.id)
 }

@@ -1,11 +1,12 @@
 /** The set menu and its dishes, as the builder looks them up. */
+import { firstOptions } from '../../../../domain/options.ts'
 import { isOffered, type MenuDish } from '../../../../domain/set-menus/index.ts'
 import { momentOf } from '../../../../domain/wall-clock.ts'
 import { backendClient } from '../../backend/index.ts'
 import { serviceTime } from '../../clock.ts'
 import { afterLoading } from '../data.ts'
 import type { MenuCourse, Product, SetMenu } from '../records.ts'
-import { productWith, restaurant } from '../restaurant.ts'
+import { optionsOf, productWith, restaurant } from '../restaurant.ts'
 import { menuRun } from './run.ts'
 
 /** The set menus that can be ordered at this hour. */
@@ -47,6 +48,9 @@ export const dishWith = (courseId: string, dishId: string) =>
 
 export const productOf = (dish?: Pick<MenuDish, 'producto_id'>): Product | undefined =>
   productWith(dish?.producto_id)
+
+/** What a dish is taken with. */
+export const firstOptionsOf = (dish: MenuDish) => firstOptions(optionsOf(productOf(dish)))
 
 /** Sold out, or taken off the menu since these menus were begun. What was chosen before stays chosen. */
 export function isGone(dish: MenuDish) {

@@ -16,7 +16,7 @@ import {
 import { formatPrice } from '../../currency.ts'
 import { less, more, openDialog } from '../../kit/index.ts'
 import { picture } from '../product-look.ts'
-import { isGone, productOf } from './menus.ts'
+import { firstOptionsOf, isGone, productOf } from './menus.ts'
 import { chooseDishes, menuRun } from './run.ts'
 
 export function openOtherCourses(courseId: string) {
@@ -38,7 +38,7 @@ export function takeFromOtherCourse(courseId: string, dishId: string, change: 1 
   if (!target || !origin || !dish) return
   chooseDishes(courseId, composition => {
     const surcharge = otherCourseSurcharge(composition.menu, target)
-    const pick = pickFromCourse(origin, dish, surcharge, productOf(dish))
+    const pick = pickFromCourse(origin, dish, surcharge, productOf(dish), firstOptionsOf(dish))
     return change > 0 ? addDish(composition, courseId, pick) : removeDish(composition, courseId, pick.id)
   })
 }

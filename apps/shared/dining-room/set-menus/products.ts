@@ -40,10 +40,9 @@ export async function takeProduct(courseId: string, dishId: string, productId: s
   const product = choice && productOf(choice)
   if (!dish || !product) return
   const groups = optionsOf(product)
-  const options = groups.length ? await openModifierSheet(product, groups) : []
+  const options = groups.length ? await openModifierSheet(product, groups, { inMenu: true }) : []
   if (!options) return
-  const names = options.map(({ nombre }) => nombre)
-  const pick = pickProduct(dish, choice, product, names)
+  const pick = pickProduct(dish, choice, product, options)
   chooseDishes(courseId, composition => addOrSwapProduct(composition, courseId, pick))
 }
 

@@ -31,8 +31,7 @@ export function unitsApart(composition: Composition, course: MenuCourse) {
 }
 
 function unitRow(composition: Composition, { id }: MenuCourse, pick: DishPick) {
-  const options =
-    pick._modifiers_flat?.map(({ opcion }) => opcion).join(' · ') || pick.notas?.replaceAll(' | ', ' · ')
+  const options = pick._modifiers_flat?.map(({ opcion }) => opcion).join(' · ')
   const hasOptions = optionsOf(productOf(dishOfPick(composition, pick))).length > 0
   return html`<li class="flex items-center gap-1 py-1 pr-1 pl-3">
     <span class="min-w-0 flex-1 py-1 text-sm leading-tight">
