@@ -75,7 +75,7 @@ export function guestLine(
       pase: 1,
       estado_item: 'en_cocina',
       notas: [nota, ...options.map(option => option.nombre)].filter(Boolean).join(' | '),
-      ...(options.length && { opciones: options }),
+      ...(offered.length && { opciones: options }),
     },
   }
 }

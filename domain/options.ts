@@ -19,9 +19,6 @@ export const isOneOf = ({ tipo }: Pick<Group, 'tipo'>) => tipo === 'radio'
 export const firstOptions = (groups: Group[]): KeptOption[] =>
   groups.filter(isOneOf).flatMap(({ id, opciones: [first] }) => (first ? keptOption(id, first) : []))
 
-export const hasOneOfEach = (groups: Group[], options: KeptOption[]) =>
-  groups.filter(isOneOf).every(({ id }) => options.filter(({ grupo }) => grupo === id).length === 1)
-
 export const keptOption = (grupo: string, { nombre, precio }: ModifierOption): KeptOption => ({
   grupo,
   nombre,
@@ -34,3 +31,6 @@ export const optionInMenu = ({ grupo, nombre, precio }: KeptOption): ChosenOptio
   opcion: nombre,
   precio,
 })
+
+export const hasOneOfEach = (groups: Group[], options: KeptOption[]) =>
+  groups.filter(isOneOf).every(({ id }) => options.filter(({ grupo }) => grupo === id).length === 1)

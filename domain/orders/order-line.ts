@@ -87,7 +87,10 @@ export interface OrderLine {
   modifiers?: (ChosenOption | string)[]
   modificaciones?: (ChosenOption | string)[]
   _modifiers_flat?: ChosenOption[]
-  /** Of a product: the options that its note names, for whoever has to tell them from other words. */
+  /**
+   * Of a product that is offered with options: those that its note names, for whoever has to tell them from other words. Lines of
+   * older orders do not say it.
+   */
   opciones?: KeptOption[]
   /** ISO time at which the line was made on the device. */
   creado_el?: string

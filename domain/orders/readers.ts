@@ -27,13 +27,17 @@ export const optionNames = (line: OrderLine) =>
     .filter(Boolean)
 
 /** The words of a note one by one: options, weight and wishes. */
-const wordsOf = (line: OrderLine) => noteOf(line).split(' | ').filter(Boolean)
+const wordsOf = (line: OrderLine) =>
+  noteOf(line)
+    .split(' | ')
+    .map(word => word.trim())
+    .filter(Boolean)
 
 /** The chosen options of a product as far as its note still names them, and what the note says besides. */
 export function wishesIn(line: OrderLine) {
   const words = wordsOf(line)
   const options = (line.opciones ?? []).filter(({ nombre }) => {
-    const place = words.indexOf(nombre)
+    const place = words.indexOf(nombre.trim())
     return place >= 0 && words.splice(place, 1)
   })
   return { options, words }

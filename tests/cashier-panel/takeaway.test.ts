@@ -1,4 +1,5 @@
 /** Orders taken at the till on the telephone and at the counter, over a good line and a bad one. */
+import { randomUUID } from 'node:crypto'
 import type { Locator, Page } from 'playwright-core'
 import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { CustomerBag, OrderLine } from '../../domain/orders/order-line.ts'
@@ -337,6 +338,109 @@ test('a paid order is changed: what it costs more is collected, and what a colle
   await expect
     .poll(async () => (await ticketsOf(service)).map(({ text }) => text))
     .toContainEqual(expect.stringMatching(/AÑADIDO[\s\S]*PETRA[\s\S]*1x TORTILLA/i))
+})
+
+const [size, extras, without] = [randomUUID(), randomUUID(), randomUUID()]
+
+/** Pizzas of every size, with more onion or none; and a set menu with one of them. */
+async function sellPizzas() {
+  await sql(
+    `with options as (
+       insert into modificadores (id, local_id, nombre, tipo, opciones) values
+       ('${size}', $1::text::uuid, 'Tamaño', 'radio', '[{"nombre": "Pequeña"}, {"nombre": "Mediana", "precio": 3}]'),
+       ('${extras}', $1::text::uuid, 'Extras', 'checkbox', '[{"nombre": "Cebolla", "precio": 1}, {"nombre": "Atún", "precio": 2}]'),
+       ('${without}', $1::text::uuid, 'Sin', 'checkbox', '[{"nombre": "Cebolla"}]')
+     )
+     insert into productos (local_id, categoria_id, nombre, precio_base, modificadores_ids)
+     select $1::text::uuid, id, pizza, 10, '{${extras},${without},${size}}' from categorias, unnest('{Barbacoa,Carbonara}'::text[]) pizza`,
+    restaurant,
+  )
+  await sql(
+    `select guardar_menu(jsonb_build_object('id', gen_random_uuid(), 'local_id', $1::text, 'nombre', 'Menú pizza', 'precio_base', 12, 'menu_pases',
+       jsonb_build_array(jsonb_build_object('nombre', 'Pizza', 'menu_items',
+         jsonb_build_array(jsonb_build_object('producto_id', id, 'nombre_libre', nombre))))))
+     from productos where nombre = 'Barbacoa'`,
+    restaurant,
+  )
+}
+
+test('who wants the same again gets the same pizza at its price of today, and is asked for what nobody can tell any more', async () => {
+  await sellPizzas()
+  const sheet = (name: string) => page.getByRole('dialog', { name, exact: true })
+  const option = (name: string, group: string, text: string) =>
+    sheet(name).getByRole('group', { name: group }).getByText(text, { exact: true })
+  const callAgain = async () => {
+    await isClosed()
+    await begin('Llevar')
+    await field('Teléfono').pressSequentially('655666')
+    await press(/^Pía/)
+  }
+  const lastPizzas = async () => {
+    await isClosed()
+    const order = (await ordersFor('Pía')).at(-1)
+    return [order?.total, ...(order?.items ?? []).map(({ notas }) => notas)]
+  }
+
+  await switchOn(page)
+  await begin('Llevar')
+  await field('Teléfono').fill('655 666 777')
+  await field('Nombre del cliente').fill('Pía')
+  await press(/^Barbacoa/)
+  await option('Barbacoa', 'Tamaño', 'Mediana').click()
+  await option('Barbacoa', 'Sin', 'Cebolla').click()
+  await field('Nota para el plato').fill('bien hecha')
+  await press('Añadir')
+  await press(/^Carbonara/)
+  await press('Añadir')
+  await press('COBRAR AL RECOGER')
+  const same = ['Mediana | Cebolla | bien hecha', 'Pequeña']
+  expect(await lastPizzas()).toEqual([23, ...same])
+
+  await sql(`update productos set precio_base = 11 where nombre = 'Barbacoa'`)
+  await callAgain()
+  await press(/^Lo de la última vez 24.00€/)
+  await press('COBRAR AL RECOGER')
+  expect(await lastPizzas()).toEqual([24, ...same])
+
+  // sizes have other names by now
+  await sql(
+    `update modificadores set opciones = '[{"nombre": "25 cm"}, {"nombre": "33 cm", "precio": 3}]' where id = '${size}'`,
+  )
+  await callAgain()
+  await press(/^Lo de la última vez 1 Barbacoa · 1 Carbonara/)
+  await sheet('Barbacoa').getByText('Mediana · Cebolla · bien hecha').waitFor()
+  await press('Añadir')
+  await sheet('Barbacoa').getByText('Elige una opción.').waitFor()
+  await option('Barbacoa', 'Tamaño', '33 cm').click()
+  await press('Añadir')
+  await sheet('Carbonara').getByRole('button', { name: 'Cancelar' }).click()
+  await press('COBRAR AL RECOGER')
+  expect(await lastPizzas()).toEqual([14, '33 cm | Cebolla | bien hecha'])
+})
+
+test('a pizza of a set menu keeps what it is without when it gets a note', async () => {
+  /** Opens the pizza in the cart: only one of the two groups that offer onion has it ticked. */
+  const openPizza = async () => {
+    await press('Personalizar Barbacoa')
+    const onion = page.getByRole('dialog', { name: 'Personalizar plato del menú' }).getByLabel('Cebolla')
+    await expect
+      .poll(() => onion.evaluateAll(boxes => boxes.map(box => (box as HTMLInputElement).checked)))
+      .toEqual([false, true])
+  }
+  await begin('Llevar')
+  await press('MENÚS')
+  await press(/^Menú pizza/)
+  await press('Añadir Barbacoa')
+  await page.getByRole('dialog').getByRole('group', { name: 'Sin' }).getByText('Cebolla').click()
+  await press('Guardar')
+  await press('AÑADIR MENÚ')
+  await openPizza()
+  await field('Nota para cocina').fill('cortada')
+  await press('Guardar')
+  await page.getByText('25 cm | Cebolla · cortada').waitFor()
+  await openPizza()
+  await press('Cancelar')
+  await emptyCart()
 })
 
 test('what is urgent for one customer is not for the next, and still is when the call goes on', async () => {

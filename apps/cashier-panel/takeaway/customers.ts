@@ -5,14 +5,16 @@ import { geocodeAddress, hasKey } from '../../shared/addresses/index.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { country } from '../../shared/currency.ts'
 import { digitsOf } from '../../shared/customer-search.ts'
-import { restaurant } from '../../shared/dining-room/restaurant.ts'
+import type { ProductLine } from '../../shared/dining-room/cart-lines.ts'
+import { askWishes } from '../../shared/dining-room/modifiers.ts'
+import { optionsOf, restaurant } from '../../shared/dining-room/restaurant.ts'
 import { redraw } from '../../shared/draw.ts'
 import { knownCustomer } from '../../shared/known-customer.ts'
 import { type Customer, findCustomers } from '../find-customers.ts'
 import { carts } from '../quick-add/cart.ts'
 import type { Entry, Typed } from './entry.ts'
 import { addressOf } from './order.ts'
-import { orderedAgain } from './stored-order.ts'
+import { type DishAgain, orderedAgain } from './stored-order.ts'
 
 export const search = { typed: '', field: '' as keyof Typed | '', found: [] as Customer[] }
 let waiting: ReturnType<typeof setTimeout>
@@ -99,9 +101,23 @@ async function readLastOrder(entry: Entry, id: string) {
 /** Products of the customer's last order that can be had again. */
 export const usualOf = ({ client }: Entry) => orderedAgain(lastOrders.get(client?.id ?? '') ?? [])
 
-export function orderTheUsual(entry: Entry) {
-  carts.get(entry.id)?.lines.push(...usualOf(entry))
-  redraw()
+/** What is not clear any more is asked, one dish after the other; who leaves a sheet does without that dish. */
+export async function orderTheUsual(entry: Entry) {
+  const { client } = entry
+  for (const dish of usualOf(entry)) {
+    const line = dish.isClear ? dish.line : await askAgain(dish)
+    // somebody else has called meanwhile
+    if (entry.client !== client) return
+    if (line) carts.get(entry.id)?.lines.push(line)
+    redraw()
+  }
+}
+
+async function askAgain({ line, before }: DishAgain): Promise<ProductLine | undefined> {
+  const { product, quantity, modifiers: options, note = '' } = line
+  const nombre = quantity > 1 ? `${quantity} × ${product.nombre}` : product.nombre
+  const wishes = await askWishes({ nombre }, optionsOf(product), { begin: { options, note }, before })
+  return wishes && { ...line, modifiers: wishes.options, note: wishes.note }
 }
 
 export function _clearClubMember(entry: Entry) {

@@ -64,13 +64,17 @@ export function orderColumn(entry: Entry) {
 
 function empty(entry: Entry) {
   const usual = usualOf(entry)
+  const lines = usual.map(({ line }) => line)
   if (!usual.length) return html`<p class="px-8 py-12 text-center opacity-70">Carrito vacío</p>`
   return html`<button
     class="btn m-3 h-auto min-h-16 w-[calc(100%-1.5rem)] flex-col items-start gap-1 py-3 text-left font-normal"
     @click=${() => orderTheUsual(entry)}
   >
-    <b class="flex w-full justify-between">Lo de la última vez <span class="money">${formatPrice(totalOfCart(usual))}</span></b>
-    <span class="text-sm opacity-75">${usual.map(line => `${line.quantity} ${nameOf(line)}`).join(' · ')}</span>
+    <b class="flex w-full justify-between">
+      Lo de la última vez
+      ${usual.every(({ isClear }) => isClear) ? html`<span class="money">${formatPrice(totalOfCart(lines))}</span>` : nothing}
+    </b>
+    <span class="text-sm opacity-75">${lines.map(line => `${line.quantity} ${nameOf(line)}`).join(' · ')}</span>
   </button>`
 }
 

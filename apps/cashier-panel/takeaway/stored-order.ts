@@ -2,6 +2,7 @@
 import { addressIn } from '../../../domain/delivery.ts'
 import { pricedOptions } from '../../../domain/guest-lines.ts'
 import { sumMoney } from '../../../domain/money.ts'
+import { hasOneOfEach } from '../../../domain/options.ts'
 import { asOrdered } from '../../../domain/orders/as-ordered.ts'
 import type { CustomerBag, OrderLine } from '../../../domain/orders/order-line.ts'
 import { quantityOf, unitPrice, weighedPrice } from '../../../domain/orders/prices.ts'
@@ -123,19 +124,32 @@ const blankProduct: Omit<Product, 'id' | 'nombre'> = {
 
 // ---------------------------------------------------------------- the same once more
 
+export interface DishAgain {
+  line: ProductLine
+  /** False where nobody can tell any more how it was: an option has gone or has another name, or the order is too old to say it. */
+  isClear: boolean
+  /** Its options and its note, as the kitchen read them. */
+  before: string
+}
+
 /** Products that are still on the menu, at today's prices. Set menus change, and are put together anew. */
-export const orderedAgain = (items: OrderLine[]): CartLine[] =>
-  asOrdered(items).flatMap(line => {
-    const product = line.es_menu ? undefined : productWith(line.producto_id)
+export const orderedAgain = (items: OrderLine[]): DishAgain[] =>
+  asOrdered(items).flatMap(stored => {
+    const product = stored.es_menu ? undefined : productWith(stored.producto_id)
     if (!product || product.activo === false || product.solo_menus) return []
-    const { options, words } = wishesIn(line)
+    const { options, words } = wishesIn(stored)
     const grams = product.precio_tipo === 'peso' ? Number.parseInt(words.shift() ?? '', 10) : 0
-    return {
+    const groups = grams ? [] : optionsOf(product)
+    const modifiers = pricedOptions(groups, options)
+    const isOld = !stored.opciones && groups.length > 0 && words.length > 0
+    const line = {
       product,
-      quantity: quantityOf(line),
+      quantity: quantityOf(stored),
       course: 1,
-      note: words.join(' | '),
-      modifiers: pricedOptions(optionsOf(product), options),
+      note: isOld ? '' : words.join(' | '),
+      modifiers,
       ...(grams && { _pesoGramos: grams, _precioOverride: weighedPrice(product, grams) }),
     }
+    const isClear = !isOld && modifiers.length === options.length && hasOneOfEach(groups, modifiers)
+    return { line, isClear, before: noteOf(stored).replaceAll(' | ', ' · ') }
   })

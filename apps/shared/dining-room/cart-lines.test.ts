@@ -14,7 +14,15 @@ import type { Product } from './records.ts'
 
 const now = '2026-05-04T13:00:00.000Z'
 const product = (id: string, precio_base: number) =>
-  ({ id, nombre: id, precio_base, categoria_id: 'c1', estacion_id: 's1', estaciones_ids: ['s1'] }) as Product
+  ({
+    id,
+    nombre: id,
+    precio_base,
+    categoria_id: 'c1',
+    estacion_id: 's1',
+    estaciones_ids: ['s1'],
+    modificadores_ids: [] as string[],
+  }) as Product
 
 const rare = { grupo: 'punto', nombre: 'Poco hecho', precio: 0 }
 const sauce = { grupo: 'salsas', nombre: 'Roquefort', precio: 1.5 }

@@ -154,7 +154,7 @@ function productLine(line: ProductLine, atTill: boolean): OrderLine {
     notas: [line._pesoGramos && `${line._pesoGramos}g`, ...(atTill ? [...options, note] : [note, ...options])]
       .filter(Boolean)
       .join(' | '),
-    ...(line.modifiers.length && { opciones: line.modifiers }),
+    ...(!line._stored && line.product.modificadores_ids.length && { opciones: line.modifiers }),
   }
 }
 
