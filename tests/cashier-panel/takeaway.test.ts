@@ -416,6 +416,14 @@ test('who wants the same again gets the same pizza at its price of today, and is
   await sheet('Carbonara').getByRole('button', { name: 'Cancelar' }).click()
   await press('COBRAR AL RECOGER')
   expect(await lastPizzas()).toEqual([14, '33 cm | Cebolla | bien hecha'])
+
+  // an order from before its options were kept: only what is none of them is taken over
+  await sql(`update comandas set items = items #- '{0,opciones}' where datos_cliente ->> 'nombre' = 'Pía'`)
+  await callAgain()
+  await press(/^Lo de la última vez/)
+  await expect.poll(() => field('Nota para el plato').inputValue()).toBe('bien hecha')
+  await page.keyboard.press('Escape')
+  await emptyCart()
 })
 
 test('a pizza of a set menu keeps what it is without when it gets a note', async () => {

@@ -10,7 +10,7 @@ import { noteOf, wishesIn } from '../../../domain/orders/readers.ts'
 import { inField } from '../../../domain/typed-number.ts'
 import { country } from '../../shared/currency.ts'
 import type { CartLine, ProductLine } from '../../shared/dining-room/cart-lines.ts'
-import type { Product } from '../../shared/dining-room/records.ts'
+import type { ModifierGroup, Product } from '../../shared/dining-room/records.ts'
 import { optionsOf, productWith } from '../../shared/dining-room/restaurant.ts'
 import { type Entry, newEntry, type StoredOrder } from './entry.ts'
 
@@ -146,10 +146,17 @@ export const orderedAgain = (items: OrderLine[]): DishAgain[] =>
       product,
       quantity: quantityOf(stored),
       course: 1,
-      note: isOld ? '' : words.join(' | '),
+      note: words.filter(word => !isOld || !isOptionOf(groups, word)).join(' | '),
       modifiers,
       ...(grams && { _pesoGramos: grams, _precioOverride: weighedPrice(product, grams) }),
     }
     const isClear = !isOld && modifiers.length === options.length && hasOneOfEach(groups, modifiers)
     return { line, isClear, before: noteOf(stored).replaceAll(' | ', ' · ') }
   })
+
+/** Options of an old order are chosen anew; whatever else its note says is kept, as it may be an allergy. */
+const isOptionOf = (groups: ModifierGroup[], word: string) =>
+  groups.some(({ opciones }) => opciones.some(({ nombre }) => ingredient(nombre) === ingredient(word)))
+
+/** "Cebolla" may have been "Sin cebolla" all along. */
+const ingredient = (name: string) => name.trim().toLowerCase().replace(/^sin /, '')
