@@ -36,7 +36,12 @@ beforeAll(async () => {
   )
   page = await openTill(browser, service, restaurant)
 })
-beforeEach(() => switchOn(page))
+beforeEach(async () => {
+  // a till that is switched off while it prints does not know what has come out, and says so half a minute later
+  const onTheirWay = 'select from comandas where not impresa and sin_papel_desde is not null'
+  await expect.poll(() => sql(onTheirWay)).toEqual([])
+  await switchOn(page)
+})
 
 interface Placed {
   id: string
@@ -381,7 +386,6 @@ test('who wants the same again gets the same pizza at its price of today, and is
     return [order?.total, ...(order?.items ?? []).map(({ notas }) => notas)]
   }
 
-  await switchOn(page)
   await begin('Llevar')
   await field('Teléfono').fill('655 666 777')
   await field('Nombre del cliente').fill('Pía')
