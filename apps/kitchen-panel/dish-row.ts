@@ -1,7 +1,7 @@
 /** Draws one dish of a card, and over it the button that starts its course. */
 import { html, nothing } from 'lit-html'
 import type { LineState, OrderLine } from '../../domain/orders/order-line.ts'
-import { noteOf, optionNames } from '../../domain/orders/readers.ts'
+import { wantedAs } from '../../domain/orders/readers.ts'
 import { stateOf } from '../../domain/orders/states.ts'
 import { type Card, isHeld, type Row } from './card-view.ts'
 import { isMarkedNew } from './cards-on-board.ts'
@@ -106,12 +106,13 @@ const urgentChip = (dish: OrderLine) =>
       >YA</span>`
     : nothing
 
-function details({ dish, menu }: Row) {
-  const options = optionNames(dish).join(' · ')
-  const note = noteOf(dish).toUpperCase()
-  return html`
+const details = ({ dish, menu }: Row) => html`
     ${menu ? html`<span class="dish-origin">${menu.nombre}</span>` : nothing}
     ${dish.comensal_nombre ? html`<span class="dish-origin">Por: ${dish.comensal_nombre}</span>` : nothing}
-    ${options ? html`<span class="dish-note">${breakable(options)}</span>` : nothing}
-    ${note ? html`<span class="dish-note">${breakable(note)}</span>` : nothing}`
+    ${dishNote(dish)}`
+
+/** Its options and its note. */
+export function dishNote(dish: OrderLine) {
+  const words = wantedAs(dish).toUpperCase()
+  return words ? html`<span class="dish-note">${breakable(words)}</span>` : nothing
 }

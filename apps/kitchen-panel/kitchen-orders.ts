@@ -10,6 +10,7 @@ import {
   lastAdded,
   noteOf,
   optionNames,
+  wantedAs,
 } from '../../domain/orders/readers.ts'
 import { isCancelled, isDone, stateOf } from '../../domain/orders/states.ts'
 import type { Order } from './records.ts'
@@ -102,13 +103,12 @@ function removedFrom(before: OrderLine[], after: OrderLine[]): RemovedDish[] {
   return Array.from(unitsByDish(before)).flatMap(([id, { dish, all, open, off }]) => {
     const now = left.get(id) ?? { all: 0, open: 0, off: 0 }
     const cantidad = Math.min(all - off - (now.all - now.off), open - now.open)
-    const key = `${dish.nombre}|${open}|${dish.creado_el || dish.id || ''}`
-    return cantidad > 0 ? { key, dish: { ...dish, cantidad } } : []
+    return cantidad > 0 ? { key: `${open}|${id}`, dish: { ...dish, cantidad } } : []
   })
 }
 
-/** By it a dish is known again as long as its order lives. */
-export const idOf = (dish: OrderLine) => `${dish.nombre}|${dish.creado_el || dish.id || ''}`
+/** By it a dish is known again as long as its order lives, and told from others of its name: one of them has the allergy. */
+export const idOf = (dish: OrderLine) => [dish.nombre, wantedAs(dish), dish.creado_el || dish.id].join('|')
 
 /** A dish stays the same one whatever its state, also when the bill tells its units apart. */
 function unitsByDish(lines: OrderLine[]) {

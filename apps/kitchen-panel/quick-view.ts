@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { minutesSince, waitsSince } from '../../domain/orders/kitchen-board.ts'
 import type { LineState, OrderLine } from '../../domain/orders/order-line.ts'
-import { dishListOf, noteOf } from '../../domain/orders/readers.ts'
+import { dishListOf, wantedAs } from '../../domain/orders/readers.ts'
 import { isServed, stateOf } from '../../domain/orders/states.ts'
 import { isUrgentDish } from '../../domain/orders/urgency.ts'
 import { serviceTime } from '../shared/clock.ts'
@@ -66,7 +66,7 @@ function entry(line: OrderLine, order: Order, isOfMenu = false): unknown {
   const goesFirst = order.urgente || isUrgentDish(line, page.priorityCategoryIds)
   const look =
     stateOf(line) === 'cancelado' ? 'text-error line-through' : isServed(line) ? 'line-through' : ''
-  const note = noteOf(line)
+  const wanted = wantedAs(line)
   return html`<li class="flex gap-3 py-3 ${isOfMenu ? 'pl-8' : ''} ${isServed(line) ? 'opacity-60' : ''}">
       <b class="money text-lg">${line.cantidad || 1}×</b>
       <div class="min-w-0 flex-1">
@@ -75,7 +75,7 @@ function entry(line: OrderLine, order: Order, isOfMenu = false): unknown {
           ${isOfMenu ? html`<span class="badge badge-secondary badge-sm">MENÚ</span>` : nothing}
           <span class=${look}>${line.nombre}</span>
         </p>
-        ${note ? html`<p class="text-warning">📝 ${note}</p>` : nothing}
+        ${wanted ? html`<p class="text-warning">📝 ${wanted}</p>` : nothing}
       </div>
       <span class="shrink-0 text-sm leading-7 font-semibold">${words[stateOf(line)] ?? 'SERVIDO'}</span>
     </li>

@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { dismissCancelled } from './cancellations.ts'
 import { cancelledOnBoard } from './cards-on-board.ts'
+import { dishNote } from './dish-row.ts'
 import { updateInteractionTime } from './hand.ts'
 import type { CancelledCard } from './records.ts'
 import { page } from './state.ts'
@@ -22,8 +23,9 @@ const cancelledCard = ({ id, title, items }: CancelledCard) => html`
     <h2 class="bg-error px-4 py-2 text-2xl font-bold text-error-content wrap-break-word">⛔ ${title}</h2>
     <ul class="space-y-2 px-4 pt-3">
       ${items.map(
-        dish => html`<li class="dish-text line-through">
-          ${dish.cantidad || 1}x ${breakable(dish.nombre.toUpperCase())}
+        dish => html`<li class="dish-text">
+          <span class="line-through">${dish.cantidad || 1}x ${breakable(dish.nombre.toUpperCase())}</span>
+          ${dishNote(dish)}
         </li>`,
       )}
     </ul>

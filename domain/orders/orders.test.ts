@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import type { LineState, OrderLine } from './order-line.ts'
 import { dishesAtPass, groupsAtPass } from './pass-list.ts'
 import { totalOf, weighedPrice } from './prices.ts'
-import { optionNames } from './readers.ts'
+import { optionNames, wantedAs } from './readers.ts'
 import { isLiveAtTable, type Order } from './states.ts'
 
 const now = '2026-05-04T13:00:00.000Z'
@@ -45,6 +45,28 @@ test.each<[Partial<OrderLine>, string[]]>([
   [{}, []],
 ])('the options of a line with %j', (chosen, names) => {
   expect(optionNames(line('Solomillo', undefined, chosen))).toEqual(names)
+})
+
+test.each<[what: string, Partial<OrderLine>, string]>([
+  [
+    'a product, whose note names its options',
+    {
+      notas: 'Familiar | sin sal',
+      opciones: [{ grupo: 'Tamaño', nombre: 'Familiar', precio: 4 }],
+    },
+    'Familiar | sin sal',
+  ],
+  [
+    'a dish of a set menu, whose note names them once more, and the menu',
+    {
+      modificaciones: [{ opcion: 'Ajo' }],
+      notas: 'Ajo · Ajoblanco aparte · [Menú del día · 2º Plato]',
+    },
+    'Ajo · Ajoblanco aparte',
+  ],
+  ['a dessert that is left for later', { nota: 'PEDIR LATER' }, ''],
+])('how a dish is wanted is said once: %s', (_what, more, words) => {
+  expect(wantedAs(line('Solomillo', undefined, more))).toBe(words)
 })
 
 describe('orders of a table', () => {

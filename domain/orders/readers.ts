@@ -26,6 +26,20 @@ export const optionNames = (line: OrderLine) =>
     .map(optionName)
     .filter(Boolean)
 
+/** The note without what its line says elsewhere: on those of set menus it names their options and their menu, too. */
+export function ownNoteOf(line: OrderLine) {
+  const options = optionNames(line).join(' | ')
+  return noteOf(line)
+    .replace(/\[Menú [^\]]*\]$/, '')
+    .split(' · ')
+    .filter(words => !['', options, laterNote].includes(words))
+    .join(' · ')
+}
+
+/** How a dish is wanted, by which it is told from others of its name: "Familiar | Extra queso | sin sal". */
+export const wantedAs = (line: OrderLine) =>
+  [...optionNames(line), ownNoteOf(line)].filter(Boolean).join(' · ')
+
 /** The words of a note one by one: options, weight and wishes. */
 const wordsOf = (line: OrderLine) =>
   noteOf(line)

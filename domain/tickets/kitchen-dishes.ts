@@ -8,8 +8,8 @@ import {
   dishListOf,
   isDish,
   isToBeChosen,
-  noteOf,
   optionNames,
+  ownNoteOf,
 } from '../orders/readers.ts'
 import { stateOf } from '../orders/states.ts'
 import { line, type Part, rule, type Style, wrap } from './document.ts'
@@ -138,20 +138,13 @@ const whatItIs = (dish: OrderLine) =>
   JSON.stringify([
     dish.nombre,
     optionNames(dish).sort(),
-    kitchenNote(dish),
+    ownNoteOf(dish),
     dish.urgente === true,
     isHeld(dish),
   ])
 
 /** Its course has not been released yet. */
 const isHeld = (dish: OrderLine) => stateOf(dish) === 'en_espera'
-
-/** Lines of set menus repeat their options and the name of their menu in the note. */
-const kitchenNote = (dish: OrderLine) =>
-  noteOf(dish)
-    .replace(/\[Menú [^\]]*\]$/, '')
-    .replace(optionNames(dish).join(' | '), '')
-    .replace(/^[ ·]+|[ ·]+$/g, '')
 
 export const dishLines = (dish: OrderLine, units: number, height: 2 | 3): Part[] => [
   ...(dish.urgente ? [line(' ¡SALE YA! ', { ...tall, em: true, reverse: true })] : []),
@@ -164,7 +157,7 @@ export const dishLines = (dish: OrderLine, units: number, height: 2 | 3): Part[]
 
 /** Its options and its note. */
 export function howItIsWanted(dish: OrderLine): Part[] {
-  const note = kitchenNote(dish)
+  const note = ownNoteOf(dish)
   return [...optionNames(dish).map(option => `+ ${option}`), ...(note ? [`* ${note}`] : [])].flatMap(words =>
     wrap(words, columns - 2, '  ').map(text => line(`  ${text}`, tall)),
   )

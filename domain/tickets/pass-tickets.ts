@@ -2,7 +2,7 @@
 import { groupBy } from '../group-by.ts'
 import type { CustomerBag, OrderLine } from '../orders/order-line.ts'
 import { quantityOf } from '../orders/prices.ts'
-import { courseOf, noteOf, optionNames } from '../orders/readers.ts'
+import { courseOf, optionNames, ownNoteOf } from '../orders/readers.ts'
 import { cut, feed, line, rule, type Style, ticketDocument } from './document.ts'
 import { capitals, hourAndMinutes } from './texts.ts'
 
@@ -69,7 +69,7 @@ export function passTicket(station: string | null, order: PassOrder, dish: Order
       em: true,
     }),
     ...optionNames(dish).map(option => line(`  + ${option}`, small)),
-    ...(noteOf(dish) ? [line(`  * ${noteOf(dish)}`, small)] : []),
+    ...(ownNoteOf(dish) ? [line(`  * ${ownNoteOf(dish)}`, small)] : []),
     rule('-', columns, small),
     feed(2),
     cut(),
@@ -133,10 +133,10 @@ function courseHeading(course: string) {
 /** Equal dishes, with the same options and note, stand on one line. */
 function dishLines(dishes: OrderLine[]) {
   const keyOf = (dish: OrderLine) =>
-    [dish.producto_id ?? dish.nombre, optionNames(dish).join('|'), noteOf(dish)].join('-')
+    [dish.producto_id ?? dish.nombre, optionNames(dish).join('|'), ownNoteOf(dish)].join('-')
   return [...groupBy(dishes, keyOf).values()].flatMap(([dish, ...others]) => [
     line(`  ${unitsIn([dish, ...others])}x ${capitals(dish.nombre || 'Plato')}`, tall),
     ...optionNames(dish).map(option => line(`      + ${option}`, small)),
-    ...(noteOf(dish) ? [line(`      * ${noteOf(dish)}`, small)] : []),
+    ...(ownNoteOf(dish) ? [line(`      * ${ownNoteOf(dish)}`, small)] : []),
   ])
 }
