@@ -1,6 +1,6 @@
-/** Dishes that guests have not got yet, in words for whoever charges them. */
+/** Dishes that guests have not got yet, for whoever charges them. */
+import { named, together } from './named-dishes.ts'
 import type { OrderLine } from './order-line.ts'
-import { quantityOf } from './prices.ts'
 import { isDish, isToBeChosen } from './readers.ts'
 import { stateOf } from './states.ts'
 import type { StillToCome, TableBill } from './table-bill.ts'
@@ -26,25 +26,22 @@ export const openDishesOf = (orders: { id: string; items: OrderLine[] }[]): Stil
     }),
   )
 
-/** "1x Lubina (en espera), 2x Café (sin enviar, Eva)" */
 export const stillToCome = ({ por_llegar }: Waiting) =>
-  por_llegar
-    .map(({ que, linea }) => {
-      const where = [words[que], que === 'sin_enviar' && linea.comensal_nombre].filter(Boolean).join(', ')
-      return `${quantityOf(linea)}x ${que === 'postre' ? 'Postre' : linea.nombre} (${where})`
-    })
-    .join(', ')
+  together(
+    por_llegar.map(({ que, linea }) => {
+      const standing = [words[que], que === 'sin_enviar' && linea.comensal_nombre].filter(Boolean).join(', ')
+      return { ...named(linea, standing), ...(que === 'postre' && { name: 'Postre' }) }
+    }),
+  )
 
 /** The dishes left behind when guests are let go now: what is cooking comes anyhow, the rest somebody has to think of. */
 export const leftBehind = ({ por_llegar }: Waiting) =>
   stillToCome({ por_llegar: por_llegar.filter(({ que }) => que !== 'en_cocina') })
 
-/** The cart in the guests' phones: "2x Café (Eva), 1x Flan (Luis)"; empty when they have sent everything. */
+/** The cart in the guests' phones, and whose each dish is; empty when they have sent everything. */
 export const unsentDishes = ({ por_llegar }: Waiting) =>
-  por_llegar
-    .filter(({ que }) => que === 'sin_enviar')
-    .map(({ linea }) => {
-      const who = linea.comensal_nombre ? ` (${linea.comensal_nombre})` : ''
-      return `${quantityOf(linea)}x ${linea.nombre}${who}`
-    })
-    .join(', ')
+  together(
+    por_llegar
+      .filter(({ que }) => que === 'sin_enviar')
+      .map(({ linea }) => named(linea, linea.comensal_nombre ?? '')),
+  )

@@ -201,7 +201,7 @@ test('a unit on the house stays on the bill without a price, and in the kitchen 
   await press('Imprimir Ticket')
   const proforma = async () => (await ticketsOf(service)).find(({ text }) => text.includes('PROFORMA'))?.text
   await expect.poll(proforma).toMatch(/Flan .*0\.00.*Flan .*4\.00.*Descuento: -10% .*-0\.40.*TOTAL\D*3\.60/s)
-  await payByCard(one, press, '1x Flan (en el pase), 1x Flan (en el pase). Al cobrar')
+  await payByCard(one, press, '2x Flan (en el pase) Al cobrar')
   const [{ items }] = await sql<{ items: OrderLine[] }>(`select items from comandas where id = '${id}'`)
   expect(items).toMatchObject([
     { nombre: 'Flan', cantidad: 1, precio_unitario: 0, es_regalo: true, estado_item: 'en_pase' },

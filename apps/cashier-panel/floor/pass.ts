@@ -12,6 +12,7 @@ import {
 } from '../../../domain/orders/pass-list.ts'
 import { quantityOf } from '../../../domain/orders/prices.ts'
 import { courseOf } from '../../../domain/orders/readers.ts'
+import { wishesFor } from '../../shared/dining-room/named-dishes.ts'
 import { haveBegunToWait, serveDishes, waitingDishes } from '../../shared/dining-room/pass.ts'
 import { restaurant, stationsOf } from '../../shared/dining-room/restaurant.ts'
 import { icon } from '../../shared/icon.ts'
@@ -114,6 +115,7 @@ const waitingDish = (dish: WaitingDish) => html`
     <span class="min-w-0 flex-1 leading-tight wrap-break-word">
       ${quantityOf(dish.line)}x ${dish.line.nombre}
       ${courseOf(dish.line) ? html`<small class="ml-1 opacity-70">${courseOf(dish.line)}º</small>` : nothing}
+      ${wishesFor(dish.line)}
     </span>
     <button
       class="btn btn-success btn-square btn-lg"

@@ -5,8 +5,10 @@ import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import { dinersAt } from '../../shared/dining-room/diners.ts'
 import { orders, ordersOfEarlierGuests, tables } from '../../shared/dining-room/live.ts'
+import { dishList } from '../../shared/dining-room/named-dishes.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
+import { moreFollows } from '../../shared/more-follows.ts'
 import { clubBadge, clubRow, freeMenuBanner } from '../club/panel.ts'
 import { cancelarComanda, liberarMesa } from '../floor/free-table.ts'
 import { openChangeTableModal } from '../floor/move-table.ts'
@@ -95,11 +97,11 @@ const failure = ({ fault }: Visit) =>
     : nothing
 
 function noOrders(bill: TableBill | null) {
-  const awaited = bill?.esperan && stillToCome(bill)
+  const awaited = bill?.esperan ? stillToCome(bill) : []
   return html`
     <p class="flex min-h-[calc(100%-3rem)] flex-col items-center justify-center gap-2 p-6 text-center opacity-75">
       ${icon('receipt_long', 'text-4xl')}
-      ${awaited ? `Todo pagado. Falta por servir: ${awaited}` : 'Mesa sin comandas activas'}
+      ${awaited.length ? html`<span>Todo pagado. Falta por servir: ${dishList(awaited)}</span>` : 'Mesa sin comandas activas'}
     </p>`
 }
 
@@ -133,10 +135,13 @@ function departure({ left, bill, tableId }: Visit) {
 /** Somebody may ask for it here, though the table is free or has other guests. */
 function paidBefore(table: Table) {
   const dishes = stillToCome({ por_llegar: openDishesOf(ordersOfEarlierGuests(table)) })
-  return dishes
-    ? html`<p class="flex max-h-20 shrink-0 items-start gap-3 overflow-y-auto bg-info/15 px-4 py-2 leading-tight" role="status">
-        ${icon('room_service')}<span class="min-w-0 flex-1 wrap-anywhere">De la cuenta anterior, ya pagada, falta por servir: ${dishes}</span>
-      </p>`
+  return dishes.length
+    ? html`<section class="max-h-32 shrink-0 overflow-y-auto bg-info/15 px-4 py-2 leading-tight" role="status">
+        <p class="flex items-start gap-3">
+          ${icon('room_service')}<span class="min-w-0 flex-1 wrap-anywhere">De la cuenta anterior, ya pagada, falta por servir: ${dishList(dishes)}</span>
+        </p>
+        ${moreFollows('-bottom-2 -mx-4')}
+      </section>`
     : nothing
 }
 

@@ -1,6 +1,6 @@
 /** Names of lines in the language in which the diner reads the menu; the kitchen and the tills have them in Spanish. */
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
-import { courseNameOf } from '../../../domain/orders/readers.ts'
+import { courseNameOf, optionNames, wantedAs, wishesIn } from '../../../domain/orders/readers.ts'
 import { dishOfLine, isOffItsMenu } from '../../../domain/set-menus/menu.ts'
 import { page, productOf } from '../state.ts'
 
@@ -21,3 +21,9 @@ export const nameOfCourse = (line: OrderLine) =>
 /** The kitchen has run out of it since it was chosen, or its menu has it no more: it holds the order back. */
 export const isGone = (line: OrderLine) =>
   line.producto_id ? page.products.length > 0 && !productOf(line)?.activo : isOffItsMenu(menuOf(line), line)
+
+/** How a dish is wanted. What a waiter has written for the kitchen is no guest's to read. */
+export const wantedOf = (line: OrderLine) =>
+  line.comensal_id
+    ? wantedAs(line)
+    : [...optionNames(line), ...wishesIn(line).options.map(({ nombre }) => nombre)].join(' · ')

@@ -4,8 +4,9 @@ import type { LineState, OrderLine } from '../../../domain/orders/order-line.ts'
 import { quantityOf } from '../../../domain/orders/prices.ts'
 import { isDish, isToBeChosen } from '../../../domain/orders/readers.ts'
 import { stateOf } from '../../../domain/orders/states.ts'
+import { smallBelow } from '../../shared/dining-room/named-dishes.ts'
 import { page } from '../state.ts'
-import { nameOf } from './names.ts'
+import { nameOf, wantedOf } from './names.ts'
 import { linePicture } from './picture.ts'
 
 const standing: Record<LineState, string> = {
@@ -41,6 +42,7 @@ const orderedLine = (line: OrderLine) => html`
     <span class="opacity-60 grayscale">${linePicture(line)}</span>
     <div class="min-w-0 flex-1">
       <p class="leading-snug wrap-anywhere line-through opacity-70">${nameOf(line)}</p>
+      ${smallBelow(wantedOf(line))}
       <p class="text-sm wrap-anywhere opacity-75">Ya pedido por ${line.comensal_nombre || 'Mesa'}</p>
       <p class="text-sm font-medium">${isToBeChosen(line) ? 'Por elegir' : standing[stateOf(line)]}</p>
     </div>

@@ -4,9 +4,11 @@ import type { Farewell } from '../../../domain/diners.ts'
 import { quantityOf } from '../../../domain/orders/prices.ts'
 import type { StillToCome, TableBill } from '../../../domain/orders/table-bill.ts'
 import { formatPrice } from '../../shared/currency.ts'
+import { smallBelow } from '../../shared/dining-room/named-dishes.ts'
 import { icon } from '../../shared/icon.ts'
 import { busyLabel, once } from '../../shared/kit/busy.ts'
 import { showToast } from '../../shared/toast.ts'
+import { wantedOf } from '../cart/names.ts'
 import { chooseDessert, waitingDesserts } from '../set-menus/index.ts'
 import { page } from '../state.ts'
 import { show } from '../visit.ts'
@@ -63,7 +65,7 @@ function stillToCome(
     <ul>
       ${open.map(
         ({ que, linea }) =>
-          html`<li class="wrap-anywhere">${quantityOf(linea)}x ${que === 'postre' ? 'Postre' : linea.nombre} <span class="opacity-75">(${standing[que]})</span></li>`,
+          html`<li class="wrap-anywhere">${quantityOf(linea)}x ${que === 'postre' ? 'Postre' : linea.nombre} <span class="opacity-75">(${standing[que]})</span>${smallBelow(wantedOf(linea))}</li>`,
       )}
     </ul>
     ${

@@ -1,4 +1,5 @@
 /** The bill of a table, read afresh: other devices may have sent orders since the last load. */
+import { inWords } from '../../../domain/orders/named-dishes.ts'
 import { leftBehind } from '../../../domain/orders/still-to-come.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { backendClient } from '../../shared/backend/index.ts'
@@ -9,7 +10,7 @@ export interface Bill {
   orderIds: string[]
   /** Due now: the table's discount and parts that guests have paid at the till are taken off. */
   amount: number
-  /** Dishes that its guests would leave behind, in words. */
+  /** Dishes that its guests would leave behind, in words: one a line. */
   left: string
   /** The member of the club who earns with it. */
   member: TableBill['socio']
@@ -34,7 +35,9 @@ export async function readBill(tableId: string) {
     orderIds: comandas.map(order => order.id),
     amount: pendiente,
     // for desserts there is a question of its own
-    left: leftBehind({ por_llegar: por_llegar.filter(({ que }) => que !== 'postre') }),
+    left: leftBehind({ por_llegar: por_llegar.filter(({ que }) => que !== 'postre') })
+      .map(inWords)
+      .join('\n'),
     member: socio,
   }
   return { bill, error: null }

@@ -168,7 +168,7 @@ const isAgreed = ({ table, method }: Checkout, { left }: Bill, next?: 'by card')
     )) &&
   ((next && !left) ||
     confirm(
-      `${left && `⚠️ Aún falta por servir: ${left}. Al cobrar, la mesa queda libre.\n\n`}¿Confirmar cobro de mesa ${tableLabel(table)} en ${method}?`,
+      `${left && `⚠️ Aún falta por servir:\n${left}\nAl cobrar, la mesa queda libre.\n\n`}¿Confirmar cobro de mesa ${tableLabel(table)} en ${method}?`,
     ))
 
 async function register(checkout: Checkout, bill: Bill) {

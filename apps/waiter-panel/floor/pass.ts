@@ -10,6 +10,7 @@ import {
 } from '../../../domain/orders/pass-list.ts'
 import { quantityOf } from '../../../domain/orders/prices.ts'
 import { courseOf } from '../../../domain/orders/readers.ts'
+import { wishesFor } from '../../shared/dining-room/named-dishes.ts'
 import { haveBegunToWait, serveDishes, waitingDishes } from '../../shared/dining-room/pass.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
@@ -111,8 +112,8 @@ const inPlates = (dishes: WaitingDish[]) =>
 const waitingDish = (dish: WaitingDish) => html`
   <li class="flex items-center gap-3 py-1 pr-2 pl-4">
     <span class="min-w-0 flex-1 leading-tight">
-      <span class="money">${quantityOf(dish.line)}x</span> ${dish.line.nombre}
-      ${courseOf(dish.line) ? html`<br><small class="opacity-70">Pase ${courseOf(dish.line)}º</small>` : nothing}
+      <span class="money">${quantityOf(dish.line)}x</span> ${dish.line.nombre} ${wishesFor(dish.line)}
+      ${courseOf(dish.line) ? html`<small class="block opacity-70">Pase ${courseOf(dish.line)}º</small>` : nothing}
     </span>
     <button class="btn btn-success btn-square" aria-label="Servido: ${dish.line.nombre}" @click=${() => marcarServidoDirecto(dish)}>
       ${icon('check')}

@@ -1,7 +1,7 @@
 /** Asks before a dish that was sent is taken off. A set menu is charged while one of its dishes is left: then it can go as a whole. */
 import { html } from 'lit-html'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
-import { wishesFor } from '../../shared/dining-room/dish-on-bill.ts'
+import { wishesFor } from '../../shared/dining-room/named-dishes.ts'
 import { confirmDelete, openDialog } from '../../shared/kit/index.ts'
 
 /** `others` are the dishes that its menu has besides. Nothing when the waiter leaves it. */

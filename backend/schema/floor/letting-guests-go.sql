@@ -33,8 +33,9 @@ begin
       where case when is_new or what in ('en_espera', 'postre') then true
         when what = 'en_cocina' then (select private.marks_dishes(local_id) from public.mesa_sesiones where id = of_guests) end
       union all
-      select 'sin_enviar', null, jsonb_build_object('nombre', item_data ->> 'nombre', 'cantidad', cantidad,
-        'comensal_nombre', item_data ->> 'comensal_nombre'), created_at, 0
+      select 'sin_enviar', null, jsonb_build_object('nombre', item_data -> 'nombre', 'cantidad', cantidad,
+        'modificaciones', item_data -> 'modificaciones', 'nota', item_data -> 'nota', 'comensal_id', comensal_id,
+        'comensal_nombre', item_data -> 'comensal_nombre'), created_at, 0
       from public.carrito_compartido where sesion_id = of_guests
     )
     select coalesce(jsonb_agg(jsonb_build_object('que', what, 'comanda_id', id, 'linea', line) order by creado_el, id, place), '[]')
