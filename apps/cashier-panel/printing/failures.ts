@@ -59,7 +59,7 @@ const row = (order: Failed) => html`
   <li class="grid gap-2">
     <p class="leading-tight wrap-break-word">
       <b class="block text-lg">${placeOf(order)} · Comanda sin imprimir</b>
-      <span class="line-clamp-3 font-medium">${notOnPaper(order)}</span>
+      <span class="line-clamp-6 font-medium">${notOnPaper(order)}</span>
       ${order.ultimo_error_impresion?.slice(0, 200)}
     </p>
     <div class="flex gap-2">
