@@ -14,7 +14,6 @@ const burger = {
   modificadores_ids: ['point', 'extras'],
 }
 const groups = [
-  { id: 'point', tipo: 'radio', opciones: [{ nombre: 'Al punto' }, { nombre: 'Muy hecha' }] },
   {
     id: 'extras',
     tipo: 'checkbox',
@@ -23,6 +22,7 @@ const groups = [
       { nombre: 'Huevo', precio: 0.5 },
     ],
   },
+  { id: 'point', tipo: 'radio', opciones: [{ nombre: 'Al punto' }, { nombre: 'Muy hecha', precio: 2 }] },
   { id: 'sizes', tipo: 'checkbox', opciones: [{ nombre: 'Grande', precio: -5 }] },
 ]
 const choice = (opciones: GuestChoice['opciones'] = [], nota = ''): GuestChoice => ({
@@ -44,9 +44,28 @@ test('the kitchen and the bill get what the menu says, whatever else the page se
       cantidad: 2,
       precio_unitario: 11.5,
       estacion_id: 'grill',
-      notas: 'sin sal | Queso | Huevo',
+      notas: 'sin sal | Al punto | Queso | Huevo',
     },
   })
+})
+
+test('where one option has to be chosen and none is, it is the first one at its price', () => {
+  const sizes = {
+    id: 'size',
+    tipo: 'radio',
+    opciones: [
+      { nombre: 'Mediana', precio: 8 },
+      { nombre: 'Grande', precio: 12 },
+    ],
+  }
+  const pizza = { ...burger, precio_base: 0, modificadores_ids: ['size', 'point', 'gone'] }
+  const empty = { id: 'gone', tipo: 'radio', opciones: [] }
+  const ordered = (opciones: GuestChoice['opciones']) =>
+    guestLine(choice(opciones), pizza, [...groups, sizes, empty])
+  expect(ordered([])).toMatchObject({ ordered: { precio_unitario: 8, notas: 'Al punto | Mediana' } })
+  expect(ordered([{ grupo: 'size', nombre: 'Grande' }])).toMatchObject({ ordered: { precio_unitario: 12 } })
+  const twice = { ...sizes, opciones: [sizes.opciones[0], sizes.opciones[0]] }
+  expect(guestLine(choice(), pizza, [twice])).toMatchObject({ ordered: { precio_unitario: 8 } })
 })
 
 test.each<[string, GuestChoice['opciones'], Partial<typeof burger> | null, RegExp]>([
@@ -73,7 +92,11 @@ test.each<[string, GuestChoice['opciones'], Partial<typeof burger> | null, RegEx
 test('a line takes more units of the very same choice only', () => {
   const cheese = { grupo: 'extras', nombre: 'Queso' }
   const egg = { grupo: 'extras', nombre: 'Huevo' }
-  const line = guestLine(choice([cheese, egg], 'sin sal'), burger, groups)
+  const line = guestLine(
+    choice([cheese, egg], 'sin sal'),
+    { ...burger, modificadores_ids: ['extras'] },
+    groups,
+  )
   if (line.refusal !== null) throw new Error(line.refusal)
   const isSame = (opciones: GuestChoice['opciones'], nota: string) =>
     isSameChoice(line.shown, choice(opciones, nota))

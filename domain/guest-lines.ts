@@ -1,12 +1,12 @@
 /** Orders by guests themselves: they name a product and its options, and the menu says what it is called and costs. */
 import { sumMoney } from './money.ts'
-import { keptOption } from './options.ts'
+import { asAsked, isOneOf, keptOption, withFirstOptions } from './options.ts'
 import type { KeptOption, OrderLine } from './orders/order-line.ts'
 import type { Rows } from './rows.ts'
 
 export interface GuestChoice {
   producto_id: string
-  /** By the id of their group and their own name. */
+  /** By the id of their group and their own name. Where one has to be chosen and none is, it is the first. */
   opciones: { grupo: string; nombre: string }[]
   nota: string
   cantidad: number
@@ -42,13 +42,13 @@ export function guestLine(
   if (product.precio_tipo === 'peso') return { refusal: `«${nombre}» se vende al peso: pídelo al camarero.` }
 
   const own = new Set(product.modificadores_ids)
-  const offered = groups.filter(({ id }) => own.has(id))
-  const options = pricedOptions(offered, opciones)
+  const offered = asAsked(groups.filter(({ id }) => own.has(id)))
+  const options = pricedOptions(offered, withFirstOptions(offered, opciones))
   const gone = opciones.find(
     one => !options.some(({ grupo, nombre }) => grupo === one.grupo && nombre === one.nombre),
   )
   if (gone) return { refusal: `«${gone.nombre}» ya no se ofrece con «${nombre}». Elige otra vez.` }
-  if (offered.some(({ id, tipo }) => tipo === 'radio' && options.filter(one => one.grupo === id).length > 1))
+  if (offered.some(group => isOneOf(group) && options.filter(({ grupo }) => grupo === group.id).length > 1))
     return { refusal: `Elige solo una opción de cada grupo para «${nombre}».` }
 
   const precio_unitario = priceWith(options, product, decimals)
@@ -85,11 +85,11 @@ export const pricedOptions = (
   groups: Pick<Group, 'id' | 'opciones'>[],
   chosen: GuestChoice['opciones'],
 ): KeptOption[] =>
-  groups.flatMap(({ id, opciones }) =>
-    opciones
-      .filter(({ nombre }) => chosen.some(one => one.grupo === id && one.nombre === nombre))
-      .map(option => keptOption(id, option)),
-  )
+  groups.flatMap(({ id, opciones }) => {
+    const names = new Set(chosen.flatMap(({ grupo, nombre }) => (grupo === id ? nombre : [])))
+    // where two have one name, it is the first
+    return opciones.filter(({ nombre }) => names.delete(nombre)).map(option => keptOption(id, option))
+  })
 
 /** The price of one unit of a product with its options. */
 export const priceWith = (

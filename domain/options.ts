@@ -19,6 +19,12 @@ export const isOneOf = ({ tipo }: Pick<Group, 'tipo'>) => tipo === 'radio'
 export const firstOptions = (groups: Group[]): KeptOption[] =>
   groups.filter(isOneOf).flatMap(({ id, opciones: [first] }) => (first ? keptOption(id, first) : []))
 
+/** What a guest has chosen, with the first option of each group of which one is to be chosen and none is. */
+export const withFirstOptions = <Chosen extends { grupo: string; nombre: string }>(
+  groups: Group[],
+  chosen: Chosen[],
+) => [...chosen, ...firstOptions(groups.filter(({ id }) => !chosen.some(({ grupo }) => grupo === id)))]
+
 export const keptOption = (grupo: string, { nombre, precio }: ModifierOption): KeptOption => ({
   grupo,
   nombre,

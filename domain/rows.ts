@@ -2589,6 +2589,7 @@ export interface Functions {
       activo: boolean
       es_premio: boolean
       puntos_coste: number
+      opciones: string[]
     }[]
   }
   get_public_reservas: {

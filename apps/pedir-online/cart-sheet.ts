@@ -14,6 +14,7 @@ import {
   type CartLine,
   isDelivery,
   minimoDelivery,
+  optionsOf,
   page,
   subtotalCarrito,
   tarifaEnvio,
@@ -52,6 +53,7 @@ const row = (line: CartLine) => html`
     </span>
     <span class="min-w-0 grow leading-tight">
       <b class="line-clamp-3 font-medium wrap-anywhere">${line.nombre}</b>
+      <span class="block text-sm wrap-anywhere opacity-75">${optionsOf(line.id).join(', ')}</span>
       <span class="tabular-nums opacity-75">${formatPrice(line.precio * line.qty)}</span>
     </span>
     <span class="flex shrink-0 items-center gap-1">

@@ -50,18 +50,20 @@ function select(id: string, button: HTMLElement) {
 }
 
 /** A tap anywhere on it takes one. */
-const card = ({ id, nombre, descripcion, precio_base, imagen_url }: Product) => {
+const card = ({ id, nombre, descripcion, precio_base, imagen_url, opciones }: Product) => {
   const units = page.cart.find(line => line.id === id && !line._canje)?.qty
   return html`<button
     class="relative flex min-h-24 cursor-pointer items-stretch gap-3 rounded-box bg-base-100 p-3 text-left shadow-sm active:bg-base-300 ${units ? 'ring-2 ring-primary' : ''}"
-    aria-label="Añadir ${nombre}, ${formatPrice(precio_base)}"
+    aria-label="Añadir ${[nombre, ...opciones, formatPrice(precio_base)].join(', ')}"
     data-every-tap
     @click=${() => addToCart(id)}
   >
     <span class="flex min-w-0 grow flex-col">
       <b class="line-clamp-3 leading-tight font-semibold wrap-anywhere">${nombre}</b>
       <span class="mt-0.5 line-clamp-2 text-sm leading-snug wrap-anywhere opacity-75">${descripcion}</span>
-      <span class="mt-auto pt-1 font-semibold tabular-nums">${formatPrice(precio_base)}</span>
+      <span class="mt-auto pt-1 text-sm wrap-anywhere">
+        <b class="text-base font-semibold tabular-nums">${formatPrice(precio_base)}</b> ${opciones.join(', ')}
+      </span>
     </span>
     <span class="relative grid size-20 shrink-0 place-items-center self-center rounded-field bg-base-200">
       ${icon('restaurant', 'text-3xl opacity-30')} ${imagen_url ? photo(imagen_url) : nothing}

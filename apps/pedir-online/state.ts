@@ -95,6 +95,9 @@ export const restaurant = () => page.localData as Restaurant
 /** On the restaurant's clock, wherever the guest is. */
 export const now = (): Moment => momentOf(new Date(serviceTime()), page.localData?.zona_horaria)
 
+/** Nobody chooses options here: these a product has. */
+export const optionsOf = (id: string) => page.products.find(product => product.id === id)?.opciones ?? []
+
 // ---------------------------------------------------------------- what the order comes to
 
 export const subtotalCarrito = () => sumMoney(page.cart.map(({ precio, qty }) => precio * qty))

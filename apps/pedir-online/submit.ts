@@ -8,7 +8,7 @@ import { loadMenu } from './data.ts'
 import { loadMember } from './member.ts'
 import { showOutcome } from './outcome.ts'
 import { askStanding, dropSent, mayPay, sentNow, sentOrder } from './sent-order.ts'
-import { cashbackSpent, form, isDelivery, page, pageAddress, total } from './state.ts'
+import { cashbackSpent, form, isDelivery, optionsOf, page, pageAddress, total } from './state.ts'
 
 export const cancelled = 'Pago cancelado. Puedes volver a intentarlo.'
 
@@ -23,6 +23,7 @@ function orderNow() {
     tipo: page.orderType,
     items: page.cart.map(({ id, qty, _canje = false, _canje_pts }) => ({
       producto_id: id,
+      opciones: optionsOf(id),
       cantidad: qty,
       es_canje: _canje,
       puntos: _canje_pts,

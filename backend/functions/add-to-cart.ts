@@ -18,8 +18,7 @@ export default httpFunction('add-to-cart', async (asked, caller, { db }) => {
     const [menu] = await query<Menu>(
       `select exists (select from private.cart_lines where id = $1::text::uuid) as is_there,
          coalesce(private.plain_line($3, 240), '') as nota, private.decimals(l.config_fiscal) as decimals,
-         to_jsonb(p) as product, (select coalesce(jsonb_agg(m), '[]') from public.modificadores m
-           where m.local_id = l.id and m.id = any (p.modificadores_ids)) as groups
+         to_jsonb(p) as product, (select coalesce(jsonb_agg(m), '[]') from private.options_of(p) m) as groups
        from public.locales l left join public.productos p on p.local_id = l.id and p.id = $2::text::uuid
        where l.id = access.table_restaurant()`,
       [asked.id, asked.producto_id, asked.nota],

@@ -1,6 +1,7 @@
 /** Guests order on the restaurant's web page and pay on the trial card page, whose part is played here. */
 import { randomUUID } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
+import type { OrderLine } from '../../domain/orders/order-line.ts'
 import type { WebReceipt } from '../../domain/web-orders.ts'
 import { account, aDemo, callFunction, nobody, staff } from '../../tests/support/callers.ts'
 import { mails } from '../../tests/support/mail.ts'
@@ -297,6 +298,39 @@ test('what the card does not take back is promised by the restaurant, on the pag
   await expect.poll(told, { timeout: 8000 }).toContain('No hemos podido devolver 20.00€ a tu tarjeta')
   expect(await told()).not.toContain('Te devolvemos')
   expect(await confirm(elsewhere)).toMatchObject({ estado: 'devuelto', en_caja: true })
+})
+
+test('a pizza comes in the size, and for the price, that the menu has named', async () => {
+  const pia = await account(db, 'pia@casa.test')
+  await sql(`insert into clientes (local_id, nombre, email, puntos, auth_user_id)
+    select '${restaurant}', 'Pia', email, 100, id from private.accounts where email = 'pia@casa.test'`)
+  const offerSizes = (first: string, second: string) =>
+    sql(`with size as (
+        insert into modificadores (local_id, nombre, opciones) values ('${restaurant}', 'Tamaño',
+          '[{"nombre": "${first}", "precio": 8.5}, {"nombre": "${second}", "precio": 8.5}]') returning id
+      ) update productos set precio_base = 0, modificadores_ids = array[size.id] from size where local_id = '${restaurant}'`)
+  await offerSizes('Mediana', 'Grande')
+  const menu = await sql(
+    `select id::text, precio_base::float, opciones from get_public_products('${restaurant}')`,
+  )
+  const pizza = { producto_id: dish, cantidad: 2, es_canje: false }
+  const free = { producto_id: prize, cantidad: 1, es_canje: true, opciones: ['Mediana'] }
+  expect(menu).toContainEqual({ id: dish, precio_base: 8.5, opciones: ['Mediana'] })
+
+  // a page from before the menu named them
+  await expect(send({ items: [pizza], total: 0 })).rejects.toThrow('Los precios han cambiado')
+  await send({ items: [pizza], total: 17 })
+  await offerSizes('Grande', 'Mediana')
+  const asNamed = { items: [{ ...pizza, opciones: ['Mediana'] }, free], total: 17 }
+  await expect(send(asNamed, pia)).rejects.toMatchObject({ code: 'changed' })
+  await offerSizes('Mediana', 'Grande')
+  const session = sessionOf(await send(asNamed, pia))
+  await onCardPage(session, 'PUT')
+  await confirm(session)
+  const [{ items }] = await sql<{ items: OrderLine[] }>(
+    `select items from comandas where local_id = '${restaurant}'`,
+  )
+  expect(items.map(({ notas }) => notas)).toEqual(['Mediana', '🎁 Canjeado por 100 puntos | Mediana'])
 })
 
 test('members pay with points and cashback, and have them again when the order is cancelled', async () => {

@@ -24,6 +24,7 @@ export interface WebOrder {
 export type Product = Rows['productos'] & {
   /** The web page offers the product now. */
   is_offered: boolean
+  groups: Rows['modificadores'][]
 }
 
 /** Customers who take long over the last page or the card are still served. */
@@ -47,7 +48,8 @@ export const readRules = async (query: Query, restaurant: string): Promise<WebRu
 export const readProducts = (query: Query, restaurant: string, ids: unknown[]) =>
   query<Product>(
     `select p.*, p.id::text, p.precio_base::float, p.categoria_id::text, p.estacion_id::text,
-       id in (select id from public.get_public_products($1::text::uuid)) as is_offered
+       id in (select id from public.get_public_products($1::text::uuid)) as is_offered,
+       (select coalesce(jsonb_agg(m), '[]') from private.options_of(p) m) as groups
      from public.productos p
      where local_id = $1::text::uuid and id::text in (select jsonb_array_elements_text($2::text::jsonb))`,
     [restaurant, JSON.stringify(ids)],

@@ -39,6 +39,8 @@ export const guestsFromHome = {
           producto_id: id,
           cantidad: whole(1, 1_000_000),
           es_canje: flag,
+          /** The options that the page named with it. */
+          opciones: optional(list(text, 100)),
           /** The points that the page showed for one. */
           puntos: optional(number),
         }),

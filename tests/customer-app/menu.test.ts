@@ -25,25 +25,32 @@ async function change(what: string, back: string) {
 
 test('options and quantity make the total, and go into the cart of the table', async () => {
   const page = await openDiner(browser, service, '5', 'Ana')
-  await page.getByRole('button', { name: 'Añadir Croquetas de jamón' }).click()
+  const add = page.getByRole('button', { name: 'Añadir Croquetas de jamón' })
+  await page.locator('li', { has: add }).getByText('11.50€').waitFor()
+  await add.click()
   const sheet = page.getByRole('dialog', { name: 'Croquetas de jamón' })
   const sauce = sheet.getByRole('group', { name: 'Salsa' })
   const total = () => sheet.getByRole('status').last().textContent()
-  await sauce.getByLabel('Alioli').check()
+  await expect.poll(total).toBe('11.50€')
   await sauce.getByLabel('Brava').check()
   await sheet.getByRole('group', { name: 'Extras' }).getByLabel('Alioli').check()
   await sheet.getByRole('button', { name: 'Uno más' }).click({ clickCount: 2 })
   await expect.poll(total).toBe('36.00€')
-  // a choice is taken back with a second tap
+  // one of them there is in any case
   await sauce.getByLabel('Brava').click()
-  await expect.poll(total).toBe('34.50€')
+  await sheet.getByRole('group', { name: 'Extras' }).getByLabel('Alioli').uncheck()
+  await expect.poll(total).toBe('31.50€')
+  // the sauce becomes dearer while its diner looks at it
+  await sql(`update modificadores set opciones = '[{"nombre":"Alioli","precio":1.5},{"nombre":"Brava","precio":1}]'
+    where nombre = 'Salsa'`)
+  await expect.poll(total).toBe('33.00€')
   await sheet.getByRole('button', { name: 'Añadir al Carrito' }).click()
   await sheet.waitFor({ state: 'hidden' })
   await expect
     .poll(() =>
       sql("select cantidad, (item_data -> 'precio_unitario')::float as price from carrito_compartido"),
     )
-    .toEqual([{ cantidad: 3, price: 11.5 }])
+    .toEqual([{ cantidad: 3, price: 11 }])
   await page.context().close()
 })
 

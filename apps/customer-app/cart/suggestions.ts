@@ -1,10 +1,9 @@
 /** Suggestions of what a diner may like besides, offered once before the order goes out. */
 import { html, nothing } from 'lit-html'
-import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { isBusy, once } from '../../shared/kit/busy.ts'
 import { openDialog } from '../../shared/modal.ts'
-import { canBeOrdered } from '../menu/offer.ts'
+import { canBeOrdered, comesWith, priceOf } from '../menu/offer.ts'
 import { dishPhoto } from '../menu/photo.ts'
 import { type Product, page } from '../state.ts'
 import { addToSharedCart } from './add.ts'
@@ -54,7 +53,11 @@ export async function offerMore(): Promise<boolean> {
 const row = (product: Product, added: Set<string>) => html`
   <li class="flex items-center gap-3 py-2">
     ${product.imagen_url ? dishPhoto(product, 'size-12 rounded-field') : nothing}
-    <span class="min-w-0 flex-1 wrap-anywhere">${product.nombre}<br><b>${formatPrice(product.precio_base)}</b></span>
+    <span class="min-w-0 flex-1 wrap-anywhere">
+      ${product.nombre}
+      <span class="block text-sm opacity-75">${comesWith(product)}</span>
+      <b>${priceOf(product)}</b>
+    </span>
     <button
       class="btn btn-circle btn-lg ${added.has(product.id) ? 'btn-success' : 'btn-primary'}"
       aria-label="Añadir ${product.nombre}"

@@ -8,7 +8,8 @@ import { idempotencyKey } from '../../shared/idempotency-key.ts'
 import { busyLabel, isBusy, once } from '../../shared/kit/busy.ts'
 import { showToast } from '../../shared/toast.ts'
 import { refreshTable } from '../data.ts'
-import { page } from '../state.ts'
+import { comesWith } from '../menu/offer.ts'
+import { page, productOf } from '../state.ts'
 import { celebrate, shake } from './celebrate.ts'
 import { club, readClub } from './member.ts'
 import { section } from './section.ts'
@@ -23,6 +24,8 @@ export function prizeList() {
 function prizeCard(prize: Prize) {
   const { id, nombre, descripcion, puntos_coste, pendiente } = prize
   const missing = pendiente ? 0 : Math.max(0, puntos_coste - (club.member?.puntos ?? 0))
+  const words = descripcion || (pendiente ? 'Premio desbloqueado' : missing ? 'Premio' : 'Premio canjeable')
+  const comes = comesWith(productOf({ producto_id: id }))
   const use = (event: Event) => {
     const card = (event.currentTarget as Element).closest('li') as Element
     if (!missing) return take(prize, card)
@@ -32,7 +35,7 @@ function prizeCard(prize: Prize) {
   }
   return html`
     <li class="grid gap-3 rounded-box border border-base-300 p-3" aria-label=${nombre}>
-      <div class="flex gap-3">${prizeLook(prize, descripcion || (pendiente ? 'Premio desbloqueado' : missing ? 'Premio' : 'Premio canjeable'), missing > 0)}</div>
+      <div class="flex gap-3">${prizeLook(prize, [comes, words].filter(Boolean).join(' · '), missing > 0)}</div>
       <div class="flex items-center justify-between gap-3">
         <span class="text-sm font-semibold">
           ${pendiente ? '¡LISTO!' : `⭐ ${puntos_coste} pts`}

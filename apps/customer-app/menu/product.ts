@@ -2,7 +2,8 @@
 import { html, nothing } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { allergenForGuests } from '../../../domain/allergens.ts'
-import { priceWith } from '../../../domain/guest-lines.ts'
+import { type GuestChoice, pricedOptions, priceWith } from '../../../domain/guest-lines.ts'
+import { isOneOf, withFirstOptions } from '../../../domain/options.ts'
 import { currency, formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
@@ -16,9 +17,8 @@ import { dishPhoto } from './photo.ts'
 /** The diner's choice so far. */
 interface Choice {
   product: Product
-  groups: ModifierGroup[]
-  /** The places of the chosen options, by their group. */
-  places: Map<string, number[]>
+  /** What the diner has tapped. */
+  options: GuestChoice['opciones']
   quantity: number
 }
 
@@ -26,7 +26,7 @@ interface Choice {
 export function showProductDetails(id: string, { inMenu = false } = {}) {
   const product = page.products.find(one => one.id === id)
   if (!product) return
-  const choice: Choice = { product, groups: groupsOf(product), places: new Map(), quantity: 1 }
+  const choice: Choice = { product, options: [], quantity: 1 }
   openLayer(close => {
     // it may sell out, or cost more, while the diner chooses
     const now = page.products.find(one => one.id === id) ?? product
@@ -43,7 +43,7 @@ export function showProductDetails(id: string, { inMenu = false } = {}) {
         <div class="min-h-0 flex-1 overflow-y-auto overscroll-contain">
           ${dishPhoto(product, product.imagen_url ? 'h-[clamp(5rem,26dvh,16rem)] w-full' : 'h-24 w-full')}
           <div class="grid gap-5 p-5">
-            ${about(now)} ${isOrdered ? choice.groups.map(group => options(choice, group)) : nothing}
+            ${about(now)} ${isOrdered ? groupsOf(now).map(group => options(choice, group)) : nothing}
           </div>
         </div>
         ${isOrdered ? order(choice, close) : notOrdered(now, inMenu)}
@@ -76,13 +76,12 @@ const about = ({ nombre, descripcion, alergenos }: Product) => html`
 // ---------------------------------------------------------------- options
 
 function options(choice: Choice, group: ModifierGroup) {
-  const isOne = group.tipo === 'radio'
-  const chosen = choice.places.get(group.id) ?? []
-  // nothing has to be chosen: a second tap takes the choice back
-  const turn = (place: number) => {
-    const others = chosen.filter(one => one !== place)
-    const next = others.length < chosen.length ? others : isOne ? [place] : [...chosen, place]
-    choice.places.set(group.id, next)
+  const isOne = isOneOf(group)
+  const chosen = withFirstOptions([group], choice.options).filter(({ grupo }) => grupo === group.id)
+  const isChosen = (name: string) => chosen.some(({ nombre }) => nombre === name)
+  const turn = (nombre: string) => {
+    const others = choice.options.filter(one => one.grupo !== group.id || (!isOne && one.nombre !== nombre))
+    choice.options = !isOne && isChosen(nombre) ? others : [...others, { grupo: group.id, nombre }]
     redraw()
   }
   return html`<fieldset>
@@ -90,16 +89,16 @@ function options(choice: Choice, group: ModifierGroup) {
       ${group.nombre} <span class="font-normal opacity-75">- ${isOne ? 'Elige uno' : 'Elige varios'}</span>
     </legend>
     ${group.opciones.map(
-      (
-        { nombre, precio },
-        place,
-      ) => html`<label class="flex min-h-12 cursor-pointer items-center gap-3 border-b border-base-300 py-2">
+      ({
+        nombre,
+        precio,
+      }) => html`<label class="flex min-h-12 cursor-pointer items-center gap-3 border-b border-base-300 py-2">
         <input
           class=${isOne ? 'radio radio-primary' : 'checkbox checkbox-primary'}
           type=${isOne ? 'radio' : 'checkbox'}
           name="mod-${group.id}"
-          .checked=${live(chosen.includes(place))}
-          @click=${() => turn(place)}
+          .checked=${live(isChosen(nombre))}
+          @click=${() => turn(nombre)}
         />
         <span class="min-w-0 flex-1 wrap-anywhere">${nombre}</span>
         ${Number(precio) > 0 ? html`<span class="font-medium">+${formatPrice(precio)}</span>` : nothing}
@@ -108,18 +107,13 @@ function options(choice: Choice, group: ModifierGroup) {
   </fieldset>`
 }
 
-const chosenOptions = ({ groups, places }: Choice) =>
-  groups.flatMap(({ id, opciones }) =>
-    opciones
-      .filter((_, place) => places.get(id)?.includes(place))
-      .map(({ nombre, precio }) => ({ grupo: id, nombre, precio: Number(precio) || 0 })),
-  )
-
 // ---------------------------------------------------------------- the foot
 
 function order(choice: Choice, close: () => void) {
   const { product, quantity } = choice
-  const price = priceWith(chosenOptions(choice), product, currency().decimals)
+  const groups = groupsOf(product)
+  const opciones = withFirstOptions(groups, choice.options)
+  const price = priceWith(pricedOptions(groups, opciones), product, currency().decimals)
   const change = (by: number) => () => {
     choice.quantity += by
     redraw()
@@ -142,7 +136,7 @@ function order(choice: Choice, close: () => void) {
       @click=${() => {
         addToSharedCart({
           producto_id: product.id,
-          opciones: chosenOptions(choice),
+          opciones,
           nota: '',
           cantidad: quantity,
         })

@@ -95,7 +95,8 @@ function offers() {
 function reward(product: Product) {
   const line = page.cart.find(one => one.id === product.id && one._canje)
   const isLocked = !line && !isWithinReach(product)
-  const look = prizeLook(product, html`⭐ ${inSpanish(costOf(product))}`, isLocked)
+  const words = [`⭐ ${inSpanish(costOf(product))}`, ...product.opciones].join(' · ')
+  const look = prizeLook(product, words, isLocked)
   const frame = 'flex w-full items-center gap-3 rounded-box p-3 text-left'
   if (!line)
     return html`<li class="flex">

@@ -124,7 +124,12 @@ begin
     raise 'Tantas unidades, mejor pídelas al camarero.';
   elsif p_cantidad > line.cantidad and (line.item_data ->> 'producto_id' is not null and not exists (
     select from public.productos p where p.id = (line.item_data ->> 'producto_id')::uuid
-      and p.activo and (p.precio_base <> (line.item_data -> 'precio_base')::numeric) is not true)
+      and p.activo and (p.precio_base <> (line.item_data -> 'precio_base')::numeric) is not true
+      and not exists (
+        select from jsonb_array_elements(line.item_data -> 'modificaciones') chosen where not exists (
+          select from private.options_of(p) m, jsonb_array_elements(m.opciones) offered
+          where m.id::text = chosen ->> 'grupo' and offered -> 'nombre' = chosen -> 'nombre'
+            and coalesce(private.number_in(offered, 'precio'), 0) = (chosen -> 'precio')::numeric)))
     or line.item_data -> 'isMenuHeader' = 'true' and not exists (
     select from public.menus m where m.id = (line.item_data ->> 'menu_id')::uuid and m.activo and not m.solo_camarero
       and (line.lineas -> 0 -> 'precio_menu')::numeric

@@ -226,8 +226,8 @@ begin
   end if;
   insert into private.benefit_uses (id, local_id, kind, customer, reward)
   values (row_id, member.local_id, 'prize', member.id, reward);
-  perform private.put_in_cart(device, row_id, 1, item || free || '{"nota": "Premio Club", "_prize": true}',
-    jsonb_build_array(lines -> 0 || free || jsonb_build_object('notas', 'Premio Club', 'club_meta', jsonb_build_object(
+  perform private.put_in_cart(device, row_id, 1, item || free || '{"_prize": true}',
+    jsonb_build_array(lines -> 0 || free || jsonb_build_object('club_meta', jsonb_build_object(
       'type', 'prize', 'product_id', product, 'client_id', member.id, 'clave', row_id))));
 end $$;
 

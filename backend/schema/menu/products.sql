@@ -185,6 +185,34 @@ end $$;
 create trigger cook_with_root after insert on public.categorias for each row
   when (new.parent_id is not null) execute function private.cook_with_root();
 
+-- ---------------------------------------------------------------- options
+
+/** The groups of options that a product has, in its own order. A deleted group is still named there. */
+create function private.options_of(product public.productos) returns setof public.modificadores
+  language plpgsql stable set search_path = '' as $$
+begin
+  return query select m.*
+    from (select id, min(place) as place from unnest(product.modificadores_ids) with ordinality named (id, place) group by id) named
+      join public.modificadores m using (id)
+    where m.local_id = product.local_id order by place;
+end $$;
+
+/**
+ * A product where nobody chooses its options: its price, and those that it has, as order lines keep them. `firstOptions` and
+ * `priceWith` say the same.
+ */
+create function private.as_it_comes(product public.productos, out price numeric, out options jsonb, out names text[])
+  language plpgsql stable set search_path = '' as $$
+begin
+  select product.precio_base + coalesce(sum(surcharge), 0),
+    coalesce(jsonb_agg(jsonb_build_object('grupo', id, 'nombre', name, 'precio', surcharge) order by place), '[]'),
+    coalesce(array_agg(name order by place), '{}')
+  into price, options, names
+  from private.options_of(product) with ordinality offered (id, local_id, version, nombre, tipo, opciones, place),
+    lateral (select opciones -> 0 ->> 'nombre', coalesce(private.number_in(opciones -> 0, 'precio'), 0)) first_one (name, surcharge)
+  where tipo = 'radio' and opciones <> '[]';
+end $$;
+
 -- ---------------------------------------------------------------- changes by name
 
 /** Stores the order in which categories, products or menus were dragged, all of it or nothing. */

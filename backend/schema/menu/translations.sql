@@ -93,10 +93,10 @@ create function private.menu_in_words(restaurant uuid, language text) returns js
   language sql stable set search_path = '' as $$
   select jsonb_build_object(
     'dishes', (select coalesce(jsonb_agg(jsonb_build_object(
-        'id', id, 'nombre', private.translated(traducciones, language, 'nombre', nombre), 'precio_base', precio_base,
+        'id', id, 'nombre', private.translated(traducciones, language, 'nombre', nombre), 'precio_base', price,
         'descripcion', left(private.translated(traducciones, language, 'descripcion', descripcion), 200),
         'alergenos', alergenos, 'productos_relacionados', productos_relacionados) order by nombre, id), '[]')
-      from public.productos where local_id = restaurant and activo and not solo_menus),
+      from public.productos p, private.as_it_comes(p) where local_id = restaurant and activo and not solo_menus),
     'setMenus', (select coalesce(jsonb_agg(jsonb_build_object(
         'nombre', private.translated(traducciones, language, 'nombre', nombre), 'precio', precio_base,
         'franjas_horarias', franjas_horarias, 'pases', (

@@ -177,8 +177,8 @@ declare
   placed uuid;
   dish jsonb := (select jsonb_build_array(jsonb_build_object('id', gen_random_uuid(), 'nombre', nombre || ' (🎁 REGALO)',
     'cantidad', 1, 'precio_unitario', 0, 'precio_base', 0, 'es_regalo', true, 'producto_id', id, 'creado_el', now(),
-    'canje', use))
-    from public.productos where id = card.producto_id and local_id = card.local_id);
+    'canje', use, 'opciones', options, 'notas', array_to_string(names, ' | ')))
+    from public.productos p, private.as_it_comes(p) where id = card.producto_id and local_id = card.local_id);
 begin
   if dish is null then
     raise 'El plato de este regalo ya no está en la carta.';
