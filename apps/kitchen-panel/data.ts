@@ -1,4 +1,5 @@
 /** Data of the kitchen display, read and followed: the restaurant's data, its orders and tables all the time. */
+import { isOneOf } from '../../domain/options.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
@@ -28,6 +29,10 @@ const reference = newReference(
     productos: () =>
       keep(backendClient.from('productos').select(productColumns).eq('local_id', here()), products => {
         page.productList = products
+      }),
+    modificadores: () =>
+      keep(backendClient.from('modificadores').select('id, tipo').eq('local_id', here()), groups => {
+        page.oneOfGroups = new Set(groups.filter(isOneOf).map(({ id }) => id))
       }),
     menus: () =>
       keep(backendClient.from('menu_items').select(slotColumns).eq('local_id', here()), slots => {

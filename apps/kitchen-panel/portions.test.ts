@@ -9,6 +9,8 @@ const dish = (nombre: string, cantidad?: number, estado_item?: OrderLine['estado
   estado_item,
 })
 
+const never = () => false
+
 test('portions of a dish add up over the orders, those of set menus included', () => {
   const menu = {
     nombre: 'MENÚ',
@@ -21,12 +23,37 @@ test('portions of a dish add up over the orders, those of set menus included', (
     // guests may pay before all is out
     anOrder({ items: [dish('Sopa', 1), dish('Pan', 9, 'servido')], estado: 'pagada' }),
   ]
-  expect(portionsToMake(orders, () => true)).toEqual({
+  expect(portionsToMake(orders, () => true, never)).toEqual({
     preparing: [
       ['Sopa', 7],
       ['Pan', 1],
     ],
     waiting: [['Flan', 3]],
   })
-  expect(portionsToMake(orders, ({ nombre }) => nombre === 'Flan').preparing).toEqual([])
+  expect(portionsToMake(orders, ({ nombre }) => nombre === 'Flan', never).preparing).toEqual([])
+})
+
+test('small and large ones are counted apart, whatever else their guests want', () => {
+  const pizza = (cantidad: number, size: string, extra = '') => {
+    const options = [
+      { grupo: 'size', nombre: size, precio: 8 },
+      { grupo: 'extras', nombre: extra, precio: 1 },
+    ].filter(({ nombre }) => nombre)
+    const notas = ['sin sal', ...options.map(({ nombre }) => nombre)].join(' | ')
+    return { ...dish('Margarita', cantidad), notas, opciones: options }
+  }
+  const orders = [
+    anOrder({ items: [pizza(2, 'Grande'), pizza(1, 'Pequeña')] }),
+    anOrder({ items: [pizza(1, 'Grande', 'Queso')] }),
+  ]
+  expect(
+    portionsToMake(
+      orders,
+      () => true,
+      ({ grupo }) => grupo === 'size',
+    ).preparing,
+  ).toEqual([
+    ['Margarita (Grande)', 3],
+    ['Margarita (Pequeña)', 1],
+  ])
 })

@@ -8,7 +8,9 @@ import { page } from './state.ts'
 
 export function showSummary() {
   const stations = [...page.selectedStations].map(id => page.stationsById.get(id)?.nombre ?? id)
-  const { preparing, waiting } = portionsToMake(liveOrders(), routesToSelection)
+  const { preparing, waiting } = portionsToMake(liveOrders(), routesToSelection, ({ grupo }) =>
+    page.oneOfGroups.has(grupo),
+  )
   openDrawer(() => ({
     title: stations.length ? `Resumen — ${stations.join(' + ')}` : 'Resumen Global',
     body:

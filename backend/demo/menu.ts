@@ -1,4 +1,5 @@
 /** The menu: categories, option groups and products, and the kitchen stations that make them. */
+import { keptOption } from '../../domain/options.ts'
 import type { Query } from '../server/database/index.ts'
 import type { Dish } from './dish.ts'
 import { drinks } from './drinks.ts'
@@ -177,11 +178,14 @@ const optionGroups: Record<string, { tipo: 'radio' | 'checkbox'; opciones: [stri
   },
 }
 
-/** The price of an option. */
-export const optionPrice = (name: string) =>
-  Object.values(optionGroups)
-    .flatMap(group => group.opciones)
-    .find(([option]) => option === name)?.[1] ?? 0
+/** An option by its name, as order lines keep it. */
+export function optionNamed(nombre: string) {
+  for (const [group, { opciones }] of Object.entries(optionGroups)) {
+    const option = opciones.find(([name]) => name === nombre)
+    if (option) return keptOption(idOf('options', group), { nombre, precio: option[1] })
+  }
+  throw new Error(`The demo has no option "${nombre}"`)
+}
 
 export const productId = (name: string) => idOf('product', name)
 export const categoryId = (name: string) => idOf('category', name)

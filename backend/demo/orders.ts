@@ -12,7 +12,7 @@ import {
   startedCourses,
   startMenu,
 } from '../../domain/set-menus/index.ts'
-import { categoryId, optionPrice, products } from './menu.ts'
+import { categoryId, optionNamed, products } from './menu.ts'
 
 /** 1 starters, 2 mains, 4 drinks, 5 desserts. */
 const courses: [course: number, categories: string[]][] = [
@@ -40,18 +40,20 @@ export function some(
 ): OrderLine {
   const product = products.find(one => one.nombre === nombre)
   if (!product) throw new Error(`The demo has no dish "${nombre}"`)
+  const options = opciones.map(optionNamed)
   const price = gramos ? weighedPrice(product, gramos) : product.precio_base
   return {
     producto_id: product.id,
     nombre,
     cantidad,
-    precio_unitario: sumMoney([price, ...opciones.map(optionPrice)]),
+    precio_unitario: sumMoney([price, ...options.map(({ precio }) => precio)]),
     categoria_id: product.categoria_id,
     estacion_id: product.estacion_id,
     estaciones_ids: product.estaciones_ids,
     pase: courseOf.get(product.categoria_id),
     estado_item,
     notas: [gramos && `${gramos}g`, nota, ...opciones].filter(Boolean).join(' | '),
+    ...(options.length && { opciones: options }),
     ...(urgente && { urgente }),
   }
 }

@@ -4,6 +4,7 @@ import { sumMoney } from '../money.ts'
 import { billLines } from '../orders/bill-lines.ts'
 import type { OrderLine } from '../orders/order-line.ts'
 import { unitPrice } from '../orders/prices.ts'
+import { nameWithOptions } from '../orders/readers.ts'
 import type { Rows } from '../rows.ts'
 import type { Issuer } from './issuer.ts'
 
@@ -11,12 +12,15 @@ export type Invoice = Rows['facturas_clientes']
 
 /** The lines of an invoice: equal things on one line, a set menu by its name. */
 export function invoiceLines(items: OrderLine[], { decimales }: Pick<Issuer, 'decimales'>) {
-  const sold = billLines([{ id: '', items }], null, decimales).map(({ kind, name, units, amount, seen }) => ({
-    name: name.replace(/^men[uú]:\s*/i, ''),
-    units,
-    amount,
-    price: kind !== 'menu' && seen ? unitPrice(seen.line) : amount,
-  }))
+  const sold = billLines([{ id: '', items }], null, decimales).map(line => {
+    const { kind, units, amount, seen } = line
+    return {
+      name: nameWithOptions(line).replace(/^men[uú]:\s*/i, ''),
+      units,
+      amount,
+      price: kind !== 'menu' && seen ? unitPrice(seen.line) : amount,
+    }
+  })
   return [...groupBy(sold, ({ name, price }) => `${price} ${name}`).values()].map(equal => ({
     name: equal[0].name,
     price: equal[0].price,

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { billLines, linesToPay, pickedNow } from './bill-lines.ts'
 import { inviteUnit, takeOff } from './line-changes.ts'
 import type { OrderLine } from './order-line.ts'
+import { nameWithOptions } from './readers.ts'
 import type { SeenLine } from './seen-line.ts'
 
 const order = (id: string, ...items: OrderLine[]) => ({
@@ -55,6 +56,28 @@ test('a bill has a line for each unit, one for each set menu whichever orders ho
     { comanda_id: '1', position: 0, unidades: 2 },
     { comanda_id: '1', position: 2, unidades: 1 },
   ])
+})
+
+test('dishes of one name that cost differently are told apart by what makes the difference, and by no other words', () => {
+  const pizza = (
+    price: number,
+    note: string,
+    ...opciones: [grupo: string, nombre: string, precio: number][]
+  ) =>
+    line('Margarita', price, {
+      notas: [note, ...opciones.map(([, nombre]) => nombre)].filter(Boolean).join(' | '),
+      opciones: opciones.map(([grupo, nombre, precio]) => ({ grupo, nombre, precio })),
+    })
+  const named = (...lines: OrderLine[]) => billLines([order('1', ...lines)]).map(nameWithOptions)
+  const thin = ['base', 'Fina', 0] as const
+  const small = pizza(8, 'ALERGIA: nueces', ['size', 'Pequeña', 0], [...thin])
+  const large = pizza(12, '', ['size', 'Grande', 4], [...thin])
+  const cheesy = pizza(9, '', ['size', 'Pequeña', 0], ['extras', 'Queso', 1])
+  expect(named(small, large, line('Caña', 2))).toEqual(['Margarita (Pequeña)', 'Margarita (Grande)', 'Caña'])
+  expect(named(small, cheesy)).toEqual(['Margarita', 'Margarita (Queso)'])
+  expect(named(large, { ...large }, ofMenu('Margarita', 14), { ...small, estado_item: 'cancelado' })).toEqual(
+    ['Margarita', 'Margarita', 'Menú'],
+  )
 })
 
 test('dishes without a price belong to the set menu before them, unless something stands between', () => {

@@ -1,5 +1,6 @@
 /** The bill of a table as people read it: a line for every unit, and one for a whole set menu. */
 import { roundMoney } from '../money.ts'
+import { optionsApart } from './options-apart.ts'
 import type { OrderLine } from './order-line.ts'
 import { lineAmount, quantityOf, unitPrice } from './prices.ts'
 import { dishListOf } from './readers.ts'
@@ -11,6 +12,8 @@ export interface BillLine {
   /** Discounts are neither picked nor deleted. */
   kind: 'dish' | 'menu' | 'discount'
   name: string
+  /** By which it is told from dishes of its name that cost something else. */
+  options: string[]
   /** The dishes of a set menu. */
   dishes: string[]
   /** 1, but for what is sold by a fraction. */
@@ -32,11 +35,12 @@ type Sent = Pick<BilledOrder, 'id' | 'items'>
 export function billLines(orders: Sent[], discount: TableBill['descuento'] = null, decimals = 2) {
   const lines: BillLine[] = []
   const menus = new Map<string, BillLine>()
+  const apart = optionsApart(orders.flatMap(({ items }) => items.filter(line => !isCancelled(line))))
   for (const order of orders) {
     const loose = new Set<number>()
     for (const [position, line] of order.items.entries()) {
       if (isCancelled(line) || loose.has(position)) continue
-      const bill = { order, line, position, decimals }
+      const bill = { order, line, position, decimals, options: apart(line) }
       const menu = line.es_menu && line.menu_nombre ? line.parent_menu_id : undefined
       const begun = menu && menus.get(menu)
       if (begun) addDish(begun, bill)
@@ -66,6 +70,7 @@ interface Placed {
   line: OrderLine
   position: number
   decimals: number
+  options: string[]
 }
 
 const isCancelled = (line: OrderLine) => stateOf(line) === 'cancelado' || line._cancelled === true
@@ -73,12 +78,13 @@ const isCancelled = (line: OrderLine) => stateOf(line) === 'cancelado' || line._
 /** The units paid or deleted at one time: a single one, but a fraction is not cut up. */
 export const unitOf = (line: OrderLine) => (Number.isInteger(quantityOf(line)) ? 1 : quantityOf(line))
 
-function unitLines({ order, line, position, decimals }: Placed): BillLine[] {
+function unitLines({ order, line, position, decimals, options }: Placed): BillLine[] {
   const units = unitOf(line)
   const isDiscount = line.es_descuento === true || unitPrice(line) < 0
   const unit: BillLine = {
     kind: isDiscount ? 'discount' : 'dish',
     name: line.nombre,
+    options,
     dishes: (dishListOf(line) ?? []).map(dish => dish.nombre),
     units,
     amount: lineAmount({ ...line, cantidad: units }, decimals),
@@ -111,6 +117,7 @@ function addDish(menu: BillLine, { order, line, decimals }: Placed) {
 const tableDiscount = ({ texto, importe }: NonNullable<TableBill['descuento']>): BillLine => ({
   kind: 'discount',
   name: `Premio: ${texto}`,
+  options: [],
   dishes: [],
   units: 1,
   amount: -importe,

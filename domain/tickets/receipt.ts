@@ -6,7 +6,7 @@ import type { OrderLine } from '../orders/order-line.ts'
 import { isOwed, lineAmount, totalOf, unitPrice } from '../orders/prices.ts'
 import type { Rows } from '../rows.ts'
 import { tableLabel } from '../tables.ts'
-import { blank, cut, feed, line, type Part, qrCode, type Style } from './document.ts'
+import { blank, cut, feed, line, type Part, qrCode, type Style, wrap } from './document.ts'
 import {
   center,
   footerLines,
@@ -145,7 +145,7 @@ export function soldTogether(lines: OrderLine[], decimals?: number): BillLine[] 
     return soldTogether(lines.map(returned), decimals).map(line => ({ ...line, amount: -line.amount }))
   const sold = new Map<string, BillLine>()
   for (const unit of billLines([{ id: '', items: lines }], null, decimals)) {
-    const key = JSON.stringify([unit.name, unit.amount / unit.units, unit.dishes])
+    const key = JSON.stringify([unit.name, unit.options, unit.amount / unit.units, unit.dishes])
     const equal = sold.get(key)
     sold.set(
       key,
@@ -162,10 +162,12 @@ export function soldTogether(lines: OrderLine[], decimals?: number): BillLine[] 
 }
 
 const soldLines = (lines: OrderLine[], decimals?: number): Part[] =>
-  soldTogether(lines, decimals).flatMap(({ kind, name, units, amount: price, dishes }) => [
+  soldTogether(lines, decimals).flatMap(({ kind, name, options, units, amount: price, dishes }) => [
     priced(
       withoutPictures(kind === 'discount' ? name : `${units} ${name.replace(/^men[uú]:\s*/i, '')}`),
       amount(price, '', decimals),
     ),
+    // a long name would leave them no place beside it
+    ...wrap(options.join(', '), 38).map(words => line(`    ${words}`, left)),
     ...dishes.map(dish => line(`  - ${dish}`.slice(0, 42), left)),
   ])

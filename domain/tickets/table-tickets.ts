@@ -1,4 +1,5 @@
 /** The sale ticket that the waiter prints at the table after the checkout. */
+import { optionsApart } from '../orders/options-apart.ts'
 import type { OrderLine } from '../orders/order-line.ts'
 import { isOwed, lineAmount, quantityOf, totalOf } from '../orders/prices.ts'
 import { dishListOf, optionNames } from '../orders/readers.ts'
@@ -24,6 +25,7 @@ interface TableSale {
 export function saleTicket({ lines, table, method, design, money }: TableSale, now: Date) {
   const { name, cif, address, phone, footer } = design ?? {}
   const charged = lines.filter(isOwed)
+  const apart = optionsApart(charged)
   return ticketDocument([
     line(capitals(name || 'Restaurante'), title),
     ...(cif ? [line(cif, center)] : []),
@@ -40,7 +42,7 @@ export function saleTicket({ lines, table, method, design, money }: TableSale, n
         ),
       ),
       ...(dishListOf(item)?.map(dish => line(`  - ${dish.nombre}`)) ??
-        optionNames(item).map(option => line(`  + ${option}`))),
+        [...optionNames(item), ...apart(item)].map(option => line(`  + ${option}`))),
     ]),
     rule('-', 40),
     feed(1),

@@ -1,6 +1,7 @@
 /** The lines of the bill. A tap picks a unit, one on the count all of them; the sign at the end opens what else can be done. */
 import { html, nothing } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { nameWithOptions } from '../../../domain/orders/readers.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { icon } from '../../shared/icon.ts'
 import { openDialog } from '../../shared/kit/index.ts'
@@ -93,7 +94,7 @@ function closedRow({ line, units, amount }: BillRow) {
     </span>
     <span class="min-w-0 flex-1 leading-tight">
       <span class="line-clamp-2 wrap-break-word ${line.paid ? 'line-through opacity-75' : ''}">
-        ${units.length > 1 ? `${units.length} × ` : ''}${line.name}
+        ${units.length > 1 ? `${units.length} × ` : ''}${nameWithOptions(line)}
       </span>
       <small class="mt-0.5 flex flex-wrap items-center gap-2 text-xs">
         <span class="badge badge-sm badge-soft ${isDiscount ? 'badge-secondary' : 'badge-success'}">

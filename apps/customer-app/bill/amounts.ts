@@ -2,6 +2,7 @@
 import { roundMoney, sumMoney } from '../../../domain/money.ts'
 import { type BillLine, billLines, linesToPay } from '../../../domain/orders/bill-lines.ts'
 import { isOfDiner, linesOfDiner, owedDishes, priceOfLines } from '../../../domain/orders/diner-bill.ts'
+import { nameWithOptions } from '../../../domain/orders/readers.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { currency } from '../../shared/currency.ts'
 import { nameOf } from '../cart/names.ts'
@@ -19,10 +20,12 @@ export type Charge = { amount: number } & (
 export const unitsOf = (bill: TableBill) => billLines(bill.comandas, null, currency().decimals)
 
 /** Diners who read the menu in another language find the dishes under the names by which they were chosen. */
-export function nameOnBill({ kind, name, seen }: BillLine) {
-  if (page.language === 'es' || !seen || kind === 'discount') return name
+export function nameOnBill(billed: BillLine) {
+  const { kind, options, seen } = billed
+  if (page.language === 'es' || !seen || kind === 'discount') return nameWithOptions(billed)
   const { line } = seen
-  return nameOf(kind === 'menu' ? { ...line, isMenuHeader: true, isHalfMenu: line._menu_half } : line)
+  const name = nameOf(kind === 'menu' ? { ...line, isMenuHeader: true, isHalfMenu: line._menu_half } : line)
+  return nameWithOptions({ name, options })
 }
 
 export const ownerOf = ({ seen }: BillLine) => seen?.line.comensal_nombre || 'Mesa'

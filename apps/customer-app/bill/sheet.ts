@@ -76,7 +76,7 @@ const inView = (bill: TableBill) =>
 
 function billRows(bill: TableBill) {
   const equal = groupBy(inView(bill), line =>
-    [line.name, line.dishes, ownerOf(line), line.amount, line.paid].join(),
+    [line.name, line.options, line.dishes, ownerOf(line), line.amount, line.paid].join(),
   )
   if (!equal.size)
     return html`<p class="py-6 text-center opacity-75">No hay consumos registrados<br>en esta sesión.</p>`

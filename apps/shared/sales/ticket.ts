@@ -154,10 +154,10 @@ function soldLines(sale: Sale, lines: OrderLine[]) {
   const sold = soldTogether(lines, sale.decimales)
   if (!sold.length) return html`<p class="opacity-75">Sin artículos registrados.</p>`
   return html`<ul class="grid gap-1">${sold.map(
-    ({ kind, units, name, dishes, amount }) => html`<li class="flex justify-between gap-4">
+    ({ kind, units, name, options, dishes, amount }) => html`<li class="flex justify-between gap-4">
       <span class="min-w-0 wrap-break-word">
         ${kind === 'discount' ? '' : `${units}× `}${name || 'Artículo'}
-        ${dishes.map(dish => html`<span class="block pl-5 text-sm opacity-75">${dish}</span>`)}
+        ${[...options, ...dishes].map(dish => html`<span class="block pl-5 text-sm opacity-75">${dish}</span>`)}
       </span>
       <span class="money shrink-0 font-normal">${amountIn(sale, amount)}</span>
     </li>`,

@@ -98,12 +98,15 @@ create function private.issuer(restaurant public.locales, rate numeric) returns 
         nullif(restaurant.config_fiscal ->> 'moneda', ''), 'EUR')))
 $$;
 
-/** Of a line only what stands on an invoice: notes for the kitchen are nobody's business. */
+/** Of a line only what stands on an invoice. Of its note that is the options: what else it says to the kitchen is nobody's business. */
 create function private.lines_billed(lines jsonb, sign integer default 1) returns jsonb
   language sql immutable set search_path = '' as $$
   select coalesce(jsonb_agg(
     private.only_keys(line, 'nombre', 'cantidad', 'es_descuento', 'es_menu', 'menu_nombre', 'parent_menu_id')
-      || jsonb_build_object('precio_unitario', sign * private.unit_price(line)) order by place), '[]')
+      || jsonb_build_object('precio_unitario', sign * private.unit_price(line)) || coalesce((
+        select jsonb_build_object('opciones', jsonb_agg(option), 'notas', string_agg(option ->> 'nombre', ' | '))
+        from jsonb_array_elements(line -> 'opciones') option
+        where option ->> 'nombre' = any (string_to_array(line ->> 'notas', ' | ')) having count(*) > 0), '{}') order by place), '[]')
   from jsonb_array_elements(lines) with ordinality all_lines (line, place)
 $$;
 

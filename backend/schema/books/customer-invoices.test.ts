@@ -83,6 +83,34 @@ const stored = async () =>
     )
   ).map(({ line }) => line)
 
+test('an invoice tells the sizes of a pizza apart, and tells nobody what its guest must not eat', async () => {
+  const table = await aTable()
+  const pizza = (price: number, nombre: string, note = '') => ({
+    nombre: 'Margarita',
+    precio_unitario: price,
+    notas: `${note}${nombre}`,
+    opciones: [{ grupo: 'size', nombre, precio: price }],
+  })
+  const items = [pizza(8, 'Pequeña'), pizza(12, 'Grande', 'ALERGIA: nueces | ')]
+  await sql(
+    `insert into comandas (local_id, mesa_id, items) values ($here, '${table}', '${JSON.stringify(items)}')`,
+  )
+  const payment = await payAll(table)
+  const names = (lines: unknown) =>
+    invoiceLines(lines as typeof items, { decimales: 2 }).map(({ name, amount }) => [name, amount])
+  const { items: billed } = await ask(payment.id)
+  expect(names(billed)).toEqual([
+    ['Margarita (Pequeña)', 8],
+    ['Margarita (Grande)', 12],
+  ])
+  expect(JSON.stringify(billed)).not.toContain('nueces')
+  await takeBack(payment)
+  const [correction] = await sql<{ items: unknown }>(
+    'select items from facturas_clientes where rectifica_id is not null and local_id = $here',
+  )
+  expect(JSON.stringify(correction.items)).toContain('Grande')
+})
+
 test('a ticket has one invoice over the whole bill as it was paid, whichever of its orders is named and whoever asks', async () => {
   const table = await aTable(10, 12.1)
   const orders = (await billOf(table)).bill.comandas.map(({ id }) => id)

@@ -1,0 +1,32 @@
+/** Dishes that have one name and several prices, as the sizes of a pizza do. */
+import { groupBy } from '../group-by.ts'
+import { sumMoney } from '../money.ts'
+import type { KeptOption, OrderLine } from './order-line.ts'
+import { unitPrice } from './prices.ts'
+import { wishesIn } from './readers.ts'
+
+/**
+ * By which options whoever pays these lines tells them apart: those that make the difference. Other words of a note are for the
+ * kitchen, and name allergies.
+ */
+export function optionsApart(lines: OrderLine[]): (line: OrderLine) => string[] {
+  const apart = new Map<OrderLine, string[]>()
+  // in a set menu the menu has the price
+  for (const equal of groupBy(lines, ({ nombre, es_menu }) => (es_menu ? null : nombre)).values()) {
+    if (new Set(equal.map(unitPrice)).size < 2) continue
+    const chosen = new Map(equal.map(line => [line, wishesIn(line).options]))
+    const groups = new Set([...chosen.values()].flat().map(({ grupo }) => grupo))
+    const telling = [...groups].filter(
+      group => new Set([...chosen.values()].map(options => costOf(options, group))).size > 1,
+    )
+    for (const [line, options] of chosen)
+      apart.set(
+        line,
+        options.filter(({ grupo }) => telling.includes(grupo)).map(({ nombre }) => nombre),
+      )
+  }
+  return line => apart.get(line) ?? []
+}
+
+const costOf = (options: KeptOption[], group: string) =>
+  sumMoney(options.flatMap(({ grupo, precio }) => (grupo === group ? precio : [])))
