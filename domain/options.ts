@@ -15,6 +15,12 @@ export const asAsked = <G extends Group>(groups: G[]): G[] => {
 
 export const isOneOf = ({ tipo }: Pick<Group, 'tipo'>) => tipo === 'radio'
 
+/** Small and large have a price each. Of cooking points and side dishes several cost the same. */
+export const areSizes = (group: Pick<Group, 'tipo' | 'opciones'>) =>
+  isOneOf(group) &&
+  group.opciones.length > 1 &&
+  new Set(group.opciones.map(({ precio }) => Number(precio) || 0)).size === group.opciones.length
+
 /** What a dish has as long as nobody chooses: the first option of each group of which one is chosen. */
 export const firstOptions = (groups: Group[]): KeptOption[] =>
   groups.filter(isOneOf).flatMap(({ id, opciones: [first] }) => (first ? keptOption(id, first) : []))

@@ -1,5 +1,5 @@
 /** Data of the kitchen display, read and followed: the restaurant's data, its orders and tables all the time. */
-import { isOneOf } from '../../domain/options.ts'
+import { areSizes } from '../../domain/options.ts'
 import { backendClient } from '../shared/backend/index.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
@@ -31,9 +31,12 @@ const reference = newReference(
         page.productList = products
       }),
     modificadores: () =>
-      keep(backendClient.from('modificadores').select('id, tipo').eq('local_id', here()), groups => {
-        page.oneOfGroups = new Set(groups.filter(isOneOf).map(({ id }) => id))
-      }),
+      keep(
+        backendClient.from('modificadores').select('id, tipo, opciones').eq('local_id', here()),
+        groups => {
+          page.sizeGroups = new Set(groups.filter(areSizes).map(({ id }) => id))
+        },
+      ),
     menus: () =>
       keep(backendClient.from('menu_items').select(slotColumns).eq('local_id', here()), slots => {
         page.menuSlotsById = new Map(slots.map(slot => [slot.id, slot]))

@@ -53,7 +53,7 @@ test('small and large ones are counted apart, whatever else their guests want', 
       ({ grupo }) => grupo === 'size',
     ).preparing,
   ).toEqual([
-    ['Margarita (Grande)', 3],
-    ['Margarita (Pequeña)', 1],
+    ['Margarita · Grande', 3],
+    ['Margarita · Pequeña', 1],
   ])
 })

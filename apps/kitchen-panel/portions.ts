@@ -7,14 +7,14 @@ import type { Order } from './records.ts'
 /** Dishes with their portions, the most frequent first. */
 export type Portions = [dish: string, portions: number][]
 
-/** `isOneOf`: of such options a dish has exactly one, as a pizza its size. With another one it is something else to make. */
+/** Small and large ones are counted apart. */
 export function portionsToMake(
   orders: Pick<Order, 'items'>[],
   isShown: (dish: OrderLine) => boolean,
-  isOneOf: (option: KeptOption) => boolean,
+  isSize: (option: KeptOption) => boolean,
 ) {
   const nameOf = (dish: OrderLine) => {
-    const options = wishesIn(dish).options.filter(isOneOf)
+    const options = wishesIn(dish).options.filter(isSize)
     return nameWithOptions({ name: dish.nombre, options: options.map(({ nombre }) => nombre) })
   }
   const dishes = orders.flatMap(order => dishesToCook(order.items)).filter(isShown)

@@ -22,8 +22,8 @@ export const page = {
   /** Categories whose dishes go first. */
   priorityCategoryIds: new Set<string>() as ReadonlySet<string>,
   productList: [] as Product[],
-  /** The groups of options of which a dish has exactly one. */
-  oneOfGroups: new Set<string>() as ReadonlySet<string>,
+  /** The groups of options that are the sizes of a dish. */
+  sizeGroups: new Set<string>() as ReadonlySet<string>,
   /** The dishes of all set menus. */
   menuSlotsById: new Map<string, MenuSlot>(),
   printerConfig: {} as PrinterSettings,

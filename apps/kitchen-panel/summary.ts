@@ -9,7 +9,7 @@ import { page } from './state.ts'
 export function showSummary() {
   const stations = [...page.selectedStations].map(id => page.stationsById.get(id)?.nombre ?? id)
   const { preparing, waiting } = portionsToMake(liveOrders(), routesToSelection, ({ grupo }) =>
-    page.oneOfGroups.has(grupo),
+    page.sizeGroups.has(grupo),
   )
   openDrawer(() => ({
     title: stations.length ? `Resumen — ${stations.join(' + ')}` : 'Resumen Global',

@@ -147,36 +147,34 @@ async function linesOf(query: Query, asked: AskedOrder, decimals: number): Promi
   const ids = asked.items.map(({ producto_id }) => producto_id)
   const products = await readProducts(query, asked.local_id, ids)
   const creado_el = new Date().toISOString()
-  return asked.items.map(
-    ({ producto_id, cantidad, es_canje, opciones, puntos = Number.POSITIVE_INFINITY }) => {
-      const product = products.find(({ id }) => id === producto_id)
-      if (product && !product.is_offered) throw refused(`«${product.nombre}» se ha agotado.`, 'changed')
-      const choice = { producto_id, opciones: [], nota: '', cantidad }
-      const line = guestLine(choice, product, product?.groups ?? [], decimals)
-      if (line.refusal !== null || !product) throw refused(line.refusal ?? '', 'changed')
-      const { notas, precio_unitario = 0 } = line.ordered
-      if (opciones && opciones.join(' | ') !== notas)
-        throw refused(`«${product.nombre}» ha cambiado. Mira cómo viene ahora.`, 'changed')
-      if (es_canje !== true) {
-        if (!isForSale({ precio_base: precio_unitario }))
-          throw refused(`«${product.nombre}» ya no se vende aquí.`, 'changed')
-        return { ...line.ordered, creado_el }
-      }
-      const { es_premio, puntos_coste } = product
-      if (!es_premio || !puntos_coste) throw refused(`«${product.nombre}» ya no es un premio.`, 'changed')
-      if (puntos_coste > puntos)
-        throw refused(`«${product.nombre}» cuesta ahora ${puntos_coste} puntos.`, 'changed')
-      return {
-        ...line.ordered,
-        creado_el,
-        nombre: `${product.nombre} 🎁`,
-        precio_unitario: 0,
-        notas: [`🎁 Canjeado por ${puntos_coste} puntos`, notas].filter(Boolean).join(' | '),
-        es_canje: true,
-        puntos_canjeados: puntos_coste * cantidad,
-      }
-    },
-  )
+  return asked.items.map(({ producto_id, cantidad, es_canje, opciones, puntos = Infinity }) => {
+    const product = products.find(({ id }) => id === producto_id)
+    if (product && !product.is_offered) throw refused(`«${product.nombre}» se ha agotado.`, 'changed')
+    const choice = { producto_id, opciones: [], nota: '', cantidad }
+    const line = guestLine(choice, product, product?.groups ?? [], decimals)
+    if (line.refusal !== null || !product) throw refused(line.refusal ?? '', 'changed')
+    const { notas, precio_unitario = 0 } = line.ordered
+    if (opciones && opciones.join(' | ') !== notas)
+      throw refused(`«${product.nombre}» ha cambiado. Mira cómo viene ahora.`, 'changed')
+    if (es_canje !== true) {
+      if (!isForSale({ precio_base: precio_unitario }))
+        throw refused(`«${product.nombre}» ya no se vende aquí.`, 'changed')
+      return { ...line.ordered, creado_el }
+    }
+    const { es_premio, puntos_coste } = product
+    if (!es_premio || !puntos_coste) throw refused(`«${product.nombre}» ya no es un premio.`, 'changed')
+    if (puntos_coste > puntos)
+      throw refused(`«${product.nombre}» cuesta ahora ${puntos_coste} puntos.`, 'changed')
+    return {
+      ...line.ordered,
+      creado_el,
+      nombre: `${product.nombre} 🎁`,
+      precio_unitario: 0,
+      notas: [`🎁 Canjeado por ${puntos_coste} puntos`, notas].filter(Boolean).join(' | '),
+      es_canje: true,
+      puntos_canjeados: puntos_coste * cantidad,
+    }
+  })
 }
 
 /** With `hora_recogida` it waits for its time, like every order that is taken for later. */

@@ -73,8 +73,8 @@ test('dishes of one name that cost differently are told apart by what makes the 
   const small = pizza(8, 'ALERGIA: nueces', ['size', 'Pequeña', 0], [...thin])
   const large = pizza(12, '', ['size', 'Grande', 4], [...thin])
   const cheesy = pizza(9, '', ['size', 'Pequeña', 0], ['extras', 'Queso', 1])
-  expect(named(small, large, line('Caña', 2))).toEqual(['Margarita (Pequeña)', 'Margarita (Grande)', 'Caña'])
-  expect(named(small, cheesy)).toEqual(['Margarita', 'Margarita (Queso)'])
+  expect(named(small, large, line('Caña', 2))).toEqual(['Margarita · Pequeña', 'Margarita · Grande', 'Caña'])
+  expect(named(small, cheesy)).toEqual(['Margarita', 'Margarita · Queso'])
   expect(named(large, { ...large }, ofMenu('Margarita', 14), { ...small, estado_item: 'cancelado' })).toEqual(
     ['Margarita', 'Margarita', 'Menú'],
   )

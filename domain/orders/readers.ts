@@ -57,9 +57,9 @@ export function wishesIn(line: OrderLine) {
   return { options, words }
 }
 
-/** "Margarita (Grande)", where there is no place below the name. */
+/** "Margarita · Grande", where there is no place below the name. */
 export const nameWithOptions = ({ name, options }: { name: string; options: string[] }) =>
-  options.length ? `${name} (${options.join(', ')})` : name
+  [name, options.join(', ')].filter(Boolean).join(' · ')
 
 /** The dishes that the kitchen cooks for a line: a set menu's own ones, or the line itself. */
 export const dishesOf = (line: OrderLine): OrderLine[] => dishListOf(line) ?? [line]

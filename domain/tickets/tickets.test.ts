@@ -213,6 +213,25 @@ test('a receipt lists what was paid for, with its taxes, its number and the way 
   ])
 })
 
+test('a receipt says which pizza was the large one, however long their name is', () => {
+  const nombre = 'Pizza mitad y mitad con alcachofas de Sanlúcar'
+  const pizza = (size: string, precio: number): OrderLine => ({
+    nombre,
+    precio_unitario: precio,
+    notas: `celíaca | ${size}`,
+    opciones: [{ grupo: 'size', nombre: size, precio }],
+  })
+  const lines = [pizza('Mediana', 8), pizza('Grande', 12), pizza('Mediana', 8)]
+  const named = (units: number, price: string) =>
+    columns(`${units} ${nombre}`.slice(0, 41 - price.length), price)
+  expect(receipt({ lines }).slice(3, 7)).toEqual([
+    named(2, '16.00'),
+    '    Mediana',
+    named(1, '12.00'),
+    '    Grande',
+  ])
+})
+
 test('a restaurant that has only signed up has its address and telephone on its receipts', () => {
   const business = { direccion: 'Mayor 3', telefono: '956 1' }
   const head = letterheadOf({ name: 'Casa Luna', ticketDesign: {}, business })

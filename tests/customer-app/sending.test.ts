@@ -25,6 +25,12 @@ beforeAll(async () => {
     restaurant,
     stations.grill,
   )
+  await sql(
+    `with size as (insert into modificadores (local_id, nombre, opciones)
+        values ($1::text::uuid, 'Tamaño', '[{"nombre": "Pequeño", "precio": 1.5}, {"nombre": "Grande", "precio": 3}]') returning id)
+     update productos set modificadores_ids = array[size.id] from size where nombre = 'Flan'`,
+    restaurant,
+  )
 })
 
 const press = (phone: Page, name: string | RegExp) => phone.getByRole('button', { name }).click()
@@ -138,11 +144,16 @@ test('nobody waits for a phone that sleeps; whoever is alone sends the own dishe
   await ana.getByText('Falta: Luis').waitFor()
   await putAway(luis, '3', 'Luis')
   await press(ana, 'Confirmar Pedido (1 platos)')
-  await ana.getByRole('dialog').getByRole('button', { name: 'Añadir Flan' }).click()
+  const suggested = ana.getByRole('dialog').locator('li', { hasText: 'Flan' })
+  await expect.poll(() => suggested.textContent()).toMatch(/Pequeño\s+11.50€/)
+  await suggested.getByRole('button', { name: 'Añadir Flan' }).click()
   await loseNextAnswer(ana, '**/rpc/confirmar_pedido_individual')
   await press(ana, 'Enviar Pedido')
   await ana.getByText('¡Pedido enviado a cocina!').waitFor()
   expect(await ordersAt('3')).toEqual(['Ana: Croquetas, Ana: Flan'])
+  expect(await sql(`select total::float from comandas where items @> '[{"notas": "Pequeño"}]'`)).toEqual([
+    { total: 21.5 },
+  ])
   await ana.getByRole('button', { name: 'Mi Pedido' }).waitFor()
 }, 120_000)
 

@@ -319,6 +319,43 @@ test('who comes back from the card page hears that a dish has sold out meanwhile
   await see(page, 'No se te ha cobrado nada.')
 })
 
+test('a dish comes in the size and at the price that its customer reads, also when these change before the payment', async () => {
+  const offerSizes = (first: string, price: number) =>
+    sql(
+      `with size as (insert into modificadores (local_id, nombre, opciones) values ($1::text::uuid, 'Tamaño', $2::text::jsonb) returning id)
+       update productos set precio_base = 0, modificadores_ids = array[size.id] from size where nombre = 'Patatas bravas'`,
+      restaurantId,
+      JSON.stringify([
+        { nombre: first, precio: price },
+        { nombre: 'Para compartir', precio: 15 },
+      ]),
+    )
+  await offerSizes('Media ración', 5)
+  const page = await openPage('llevar')
+  await press(page, 'Añadir Patatas bravas, Media ración, 5.00€')
+  await press(page, 'Ver carrito')
+  await see(page, 'Media ración')
+  await press(page, 'Continuar')
+  await page.getByLabel('Nombre').fill('Pía Luz')
+  await page.getByLabel('Teléfono').fill('600 111 222')
+  await page.getByLabel('Email').fill('pia@casa.test')
+  await offerSizes('Ración', 9)
+  await press(page, 'Pagar con tarjeta')
+  await see(page, '«Patatas bravas» ha cambiado. Mira cómo viene ahora. Ahora son 9.00€.')
+  await press(page, 'Volver al carrito')
+  await page.getByRole('dialog').getByText('Ración', { exact: true }).waitFor()
+  await press(page, 'Continuar')
+  await press(page, 'Pagar con tarjeta')
+  await see(page, 'Pago de prueba')
+  await press(page, 'Pagar')
+  await see(page, '¡Pedido recibido!')
+  expect(
+    await sql(
+      `select total::float, items -> 0 ->> 'notas' as note from comandas where nombre_cliente = 'Pía Luz'`,
+    ),
+  ).toEqual([{ total: 9, note: 'Ración' }])
+})
+
 test('a dish shows its picture where that of another one could not be loaded', async () => {
   await sql(`update productos set imagen_url = '/gone.png' where nombre = 'Croquetas de jamón'`)
   const page = await openPage('llevar')

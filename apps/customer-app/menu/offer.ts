@@ -22,8 +22,5 @@ export const comesWith = (product: Product | undefined) =>
     .map(({ nombre }) => nombre)
     .join(', ')
 
-/** The groups of options from which there is something to choose. */
 export const groupsOf = ({ modificadores_ids }: Product) =>
-  asAsked(modificadores_ids.flatMap(id => page.modifierGroups.find(group => group.id === id) ?? [])).filter(
-    ({ opciones }) => opciones.length,
-  )
+  asAsked(modificadores_ids.flatMap(id => page.modifierGroups.find(group => group.id === id) ?? []))

@@ -100,8 +100,8 @@ test('an invoice tells the sizes of a pizza apart, and tells nobody what its gue
     invoiceLines(lines as typeof items, { decimales: 2 }).map(({ name, amount }) => [name, amount])
   const { items: billed } = await ask(payment.id)
   expect(names(billed)).toEqual([
-    ['Margarita (Pequeña)', 8],
-    ['Margarita (Grande)', 12],
+    ['Margarita · Pequeña', 8],
+    ['Margarita · Grande', 12],
   ])
   expect(JSON.stringify(billed)).not.toContain('nueces')
   await takeBack(payment)
