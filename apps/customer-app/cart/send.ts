@@ -1,4 +1,4 @@
-/** Sends the cart to the kitchen. Sent twice, because no answer came or two phones were at it, it is one order. */
+/** Sends the cart of all to the kitchen. Sent twice, because no answer came or two phones were at it, it is one order. */
 import { html } from 'lit-html'
 import { backendClient } from '../../shared/backend/index.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -7,14 +7,11 @@ import { isBusy, once } from '../../shared/kit/busy.ts'
 import { closeDialogs, dialogBox, openLayer, stepOutOfDialog, topDialog } from '../../shared/modal.ts'
 import { showToast } from '../../shared/toast.ts'
 import { hearTable, refreshTable } from '../data.ts'
-import { hasName } from '../join.ts'
-import { me, page, tableNumber } from '../state.ts'
-import { allStored, cartRows, isOwn } from './rows.ts'
-import { offerMore } from './suggestions.ts'
+import { me, page } from '../state.ts'
 
 export const isSending = () => isBusy('order')
 
-const arrived = '✅ ¡Pedido enviado a cocina! Ya nos estamos encargando de ello.'
+export const arrived = '✅ ¡Pedido enviado a cocina! Ya nos estamos encargando de ello.'
 
 /** The table's cart has reached the kitchen, from this phone or from another one that was at it too. */
 let sent = false
@@ -33,9 +30,9 @@ export function followOrders() {
 
 const isCartOpen = () => topDialog()?.id === 'cart-modal'
 
-const soldOut = /^AGOTADO: /
+export const soldOut = /^AGOTADO: /
 
-const tellSoldOut = (outcome: string) =>
+export const tellSoldOut = (outcome: string) =>
   showToast(
     `Agotado en cocina: ${outcome.replace(soldOut, '')}. Elige otra cosa en su lugar.`,
     'warning',
@@ -43,12 +40,12 @@ const tellSoldOut = (outcome: string) =>
   )
 
 /** Retries once without an answer: what the first call has sent is not sent twice. */
-async function askTwice<Answer extends { error: { inDoubt?: true } | null }>(ask: () => PromiseLike<Answer>) {
+export async function askTwice<Answer extends { error: { inDoubt?: true } | null }>(
+  ask: () => PromiseLike<Answer>,
+) {
   const answer = await ask()
   return answer.error?.inDoubt ? ask() : answer
 }
-
-// ---------------------------------------------------------------- all together
 
 export const sendGroupOrder = () =>
   once('order', async () => {
@@ -90,40 +87,3 @@ const overlay = () =>
       }
     </p>`,
   )
-
-// ---------------------------------------------------------------- alone
-
-const ownRows = () => cartRows().filter(isOwn)
-
-/** The press of the button: first something more is offered, once. */
-export async function sendIndividualOrder() {
-  if (isSending()) return
-  if (!(await hasName(`Antes de enviar el pedido, dinos tu nombre (Mesa ${tableNumber()})`))) return
-  if (!ownRows().length) return showToast('No tienes ningún plato tuyo en el carrito para enviar.', 'warning')
-  if (await offerMore()) await once('order', sendOwn)
-}
-
-async function sendOwn() {
-  await allStored()
-  const wanted = ownRows().map(({ id }) => id)
-  const { data: outcome, error } = await askTwice(() =>
-    backendClient.rpc('confirmar_pedido_individual', {
-      p_mesa_id: page.table?.id as string,
-      p_sesion_id: page.now.sesion?.id as string,
-      p_comensal_id: me()?.id as string,
-      p_device_id: page.deviceId,
-    }),
-  )
-  await refreshTable()
-  if (error) {
-    console.error('Error enviando individual:', error.message)
-    // what the table refuses it would refuse again
-    return showToast(error.code === 'P0001' ? error.message : 'Error al enviar. Inténtalo de nuevo.', 'error')
-  }
-  if (soldOut.test(outcome)) return tellSoldOut(outcome)
-  // an earlier press, of which no answer came, may have sent it
-  if (outcome === 'CARRITO_VACIO' && ownRows().some(({ id }) => wanted.includes(id)))
-    return showToast('No hay platos válidos en tu selección.', 'warning')
-  closeDialogs()
-  showToast(arrived, 'success', 5000)
-}
