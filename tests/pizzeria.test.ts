@@ -124,7 +124,9 @@ test('the handset: an allergy for one of three, who is told from the others to t
   await press(till, 'Cobrar')
   await press(till, 'Sí, imprimir')
   const receipt = async () => (await ticketsOf(service)).find(({ printer }) => printer === 'barra')?.text
-  await expect.poll(receipt).toMatch(/2 Pizza Margarita +20.00[\s\S]+1 Pizza Margarita +14.00[\s\S]+34.00 €/)
+  await expect
+    .poll(receipt)
+    .toMatch(/2 Pizza Margarita +20.00\s+Mediana\s+1 Pizza Margarita +14.00\s+Familiar[\s\S]+34.00 €/)
 })
 
 test('a guest’s phone: a large one without onion, and an allergy', async () => {
@@ -204,4 +206,5 @@ test('the web page, which sells them as they come', async () => {
   await press(luis, 'Pagar')
   await luis.getByText('¡Pedido recibido!').waitFor()
   expect(await billed('Luis')).toEqual([10])
+  await kitchenReads('Luis', '1X PIZZA MARGARITA MEDIANA')
 })
