@@ -2851,7 +2851,7 @@ export interface Functions {
       p_codigo: string | null
       p_clave: string | null
     }
-    answer: null
+    answer: number
   }
   rpc_cantidad_en_carrito: {
     args: {
@@ -3210,6 +3210,16 @@ export interface Functions {
       rol: string
       conocido: boolean
     }[]
+  }
+  rpc_probar_descuento: {
+    args: {
+      p_mesa_id: string | null
+      p_codigo: string | null
+    }
+    answer: {
+      descuento: number
+      pendiente: number
+    }
   }
   rpc_quitar_beneficio: {
     args: {

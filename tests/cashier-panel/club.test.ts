@@ -12,7 +12,7 @@ let restaurant: string
 let one: Page
 let two: Page
 beforeAll(async () => {
-  restaurant = await openRestaurant(service)
+  restaurant = await openRestaurant(service, 7)
   one = await openTill(browser, service, restaurant)
   two = await openTill(browser, service, restaurant, 'Caja 2')
   // there is no printer
@@ -159,6 +159,26 @@ test('a gift card pays what it has, and the guest the rest', async () => {
   expect(await sql(`select estado from tarjetas_regalo where codigo = 'RG-AAAA-BBBB'`)).toEqual([
     { estado: 'agotada' },
   ])
+})
+
+test('a code takes off what the till has said, also where cashback lies on the bill', async () => {
+  await sql(`insert into tarjetas_regalo (local_id, codigo, tipo_descuento, valor_descuento)
+    select id, 'RG-DIEZ', 'percent', 10 from locales`)
+  await sendOrder(service, '7', [
+    { nombre: 'Paella', precio_unitario: 33.4 },
+    { nombre: 'Cashback', precio_unitario: -10, es_club_discount: true, club_meta: { type: 'cashback' } },
+  ])
+  const table = await open(one, 7)
+  await table.amount('23.40€')
+  await table.press('TARJETA REGALO')
+  await one.getByRole('dialog').getByRole('textbox').fill('RG-DIEZ')
+  await press(one, 'Aceptar')
+  await one.getByText('Descuento aplicado a la mesa: 3.34€ (-10%)').waitFor()
+  await one.getByText('Total a cobrar ahora: 20.06€').waitFor()
+  await press(one, 'Canjear')
+  await one.getByText('Descuento de 3.34€ aplicado').waitFor()
+  await press(one, 'Aceptar')
+  await table.amount('20.06€')
 })
 
 test('a gift card is sold with its picture, and two tills that take it at once get its money once', async () => {

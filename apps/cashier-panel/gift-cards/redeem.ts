@@ -12,7 +12,7 @@ import { askText, openDialog } from '../../shared/kit/index.ts'
 import { patiently } from '../../shared/toast.ts'
 import type { Checkout, OutsideOrder } from '../payment/checkout.ts'
 import { payWithGiftCard } from '../payment/index.ts'
-import { readBillAgain, visit } from '../table/bill.ts'
+import { readBillAgain } from '../table/bill.ts'
 
 type GiftCard = Rows['tarjetas_regalo']
 
@@ -69,20 +69,21 @@ async function giveDish(card: GiftCard, checkout: Checkout) {
     ],
     'Canjear',
   )
-  if (agreed) await use(card, checkout, `✅ ${dish} añadido GRATIS a la mesa. Ya está en cocina.`)
+  if (agreed) await use(card, checkout, () => `✅ ${dish} añadido GRATIS a la mesa. Ya está en cocina.`)
 }
 
 async function giveDiscount(card: GiftCard, checkout: Checkout) {
   if (card.estado !== 'activa') return tell('⚠️ Este código de descuento ya fue canjeado.')
   // it is the whole table's, whatever is picked
-  const { total = 0, pendiente = 0 } = visit?.bill ?? {}
-  const value = Number(card.valor_descuento)
-  const isPercent = card.tipo_descuento === 'percent'
-  const off = isPercent ? (total * value) / 100 : Math.min(value, total)
+  const { data: bill, error } = await patiently(
+    backendClient.rpc('rpc_probar_descuento', { p_mesa_id: checkout.table.id, p_codigo: card.codigo }),
+  )
+  if (error) return tell(`⚠️ ${error.message}`)
+  const sign = card.tipo_descuento === 'percent' ? '%' : currency().symbol
   const agreed = await ask(
     [
-      `✅ Descuento aplicado a la mesa: ${formatPrice(off)} (-${value}${isPercent ? '%' : currency().symbol})`,
-      `Total a cobrar ahora: ${formatPrice(Math.max(0, pendiente - off))}`,
+      `✅ Descuento aplicado a la mesa: ${formatPrice(bill.descuento)} (-${card.valor_descuento}${sign})`,
+      `Total a cobrar ahora: ${formatPrice(bill.pendiente)}`,
       'El cliente deberá pagar ese importe con otro método.',
       '¿Confirmar canje?',
     ],
@@ -92,15 +93,16 @@ async function giveDiscount(card: GiftCard, checkout: Checkout) {
     await use(
       card,
       checkout,
-      `✅ Descuento de ${formatPrice(off)} aplicado. Cobra el resto con Efectivo/Tarjeta/Bizum.`,
+      off => `✅ Descuento de ${formatPrice(off)} aplicado. Cobra el resto con Efectivo/Tarjeta/Bizum.`,
     )
 }
 
-async function use({ codigo }: GiftCard, { table, seating }: Checkout, done: string) {
+/** `done` tells what the table's discount takes off by then: somebody may have ordered since the question. */
+async function use({ codigo }: GiftCard, { table, seating }: Checkout, done: (discount: number) => string) {
   const call = { p_mesa_id: table.id, p_sesion_id: seating, p_codigo: codigo, p_clave: idempotencyKey() }
-  const { error } = await patiently(untilAnswered(() => backendClient.rpc('rpc_canjear_regalo', call)))
+  const { data, error } = await patiently(untilAnswered(() => backendClient.rpc('rpc_canjear_regalo', call)))
   readBillAgain()
-  return tell(error ? `⚠️ ${error.message}` : done)
+  return tell(error ? `⚠️ ${error.message}` : done(data))
 }
 
 // ---------------------------------------------------------------- money

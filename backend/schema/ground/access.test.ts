@@ -410,6 +410,7 @@ describe.each([
       'rpc_registrar_pago',
       'rpc_canjear_club',
       'rpc_canjear_regalo',
+      'rpc_probar_descuento',
       'rpc_cobrar_con_tarjeta_regalo',
       'rpc_vender_tarjeta_regalo',
       'rpc_cancelar_pedido',

@@ -194,8 +194,36 @@ begin
   return placed;
 end $$;
 
-/** Uses up a code for a free dish or a discount at a table. `p_clave` is the page's idempotency key. */
-create function public.rpc_canjear_regalo(p_mesa_id uuid, p_sesion_id uuid, p_codigo text, p_clave uuid) returns void
+/** The table as it is with the discount of a code. It has one at a time. */
+create function private.with_discount(at_table public.mesas, card public.tarjetas_regalo) returns public.mesas
+  language plpgsql stable set search_path = '' as $$
+begin
+  if at_table.descuento_aplicado then
+    raise 'La mesa ya tiene un descuento: %.', at_table.valor_descuento_actual;
+  end if;
+  at_table.descuento_aplicado := true;
+  at_table.valor_descuento_actual := '-' || trim_scale(card.valor_descuento) || case card.tipo_descuento when 'percent' then '%'
+    else (select private.currency_symbol(config_fiscal) from public.locales where id = at_table.local_id) end;
+  return at_table;
+end $$;
+
+/** What a code for a discount would take off a table's bill, and what would be left to pay. It is not used up by that. */
+create function public.rpc_probar_descuento(p_mesa_id uuid, p_codigo text, out descuento numeric, out pendiente numeric)
+  language plpgsql stable security definer set search_path = '' as $$
+declare at_table public.mesas;
+begin
+  select * into at_table from public.mesas where id = p_mesa_id;
+  perform access.must_work_for(at_table.local_id, 'Cajero');
+  select bill.discount, bill.due into descuento, pendiente
+  from public.tarjetas_regalo c, private.bill_of(private.with_discount(at_table, c)) bill
+  where c.local_id = at_table.local_id and codigo = p_codigo;
+end $$;
+
+/**
+ * Uses up a code for a free dish or a discount at a table. `p_clave` is the page's idempotency key. Answers what the table's
+ * discount takes off by then.
+ */
+create function public.rpc_canjear_regalo(p_mesa_id uuid, p_sesion_id uuid, p_codigo text, p_clave uuid) returns numeric
   language plpgsql security definer set search_path = '' as $$
 declare
   at_table public.mesas;
@@ -203,9 +231,9 @@ declare
   placed uuid;
 begin
   perform access.must_work_for((select local_id from public.mesas where id = p_mesa_id), 'Cajero');
-  perform from public.mesas where id = p_mesa_id for no key update;
+  select * into at_table from public.mesas where id = p_mesa_id for no key update;
   if exists (select from private.benefit_uses where id = p_clave) then
-    return;
+    return (private.bill_of(at_table)).discount;
   end if;
   at_table := private.lock_bill(p_mesa_id, p_sesion_id);
   perform private.must_have_no_card_waiting(p_mesa_id);
@@ -215,12 +243,9 @@ begin
   elsif card.tipo_regalo = 'plato_gratis' and card.producto_nombre is not null then
     placed := private.give_dish(at_table, card, p_clave);
   elsif card.tipo_descuento is not null and card.valor_descuento > 0 then
-    if at_table.descuento_aplicado then
-      raise 'La mesa ya tiene un descuento: %.', at_table.valor_descuento_actual;
-    end if;
+    at_table := private.with_discount(at_table, card);
     update public.mesas set descuento_aplicado = true, tipo_descuento = p_clave,
-      valor_descuento_actual = '-' || trim_scale(card.valor_descuento) || case when card.tipo_descuento = 'percent' then '%' else (
-        select private.currency_symbol(config_fiscal) from public.locales where id = local_id) end
+      valor_descuento_actual = at_table.valor_descuento_actual
     where id = at_table.id;
   else
     raise 'Esta tarjeta regalo tiene saldo: se cobra con ella.';
@@ -228,6 +253,7 @@ begin
   update public.tarjetas_regalo set estado = 'agotada', saldo_actual = least(saldo_actual, 0) where id = card.id;
   insert into private.benefit_uses (id, local_id, kind, gift_card, comanda_id, seating)
   values (p_clave, at_table.local_id, case when placed is null then 'discount' else 'dish' end, card.id, placed, p_sesion_id);
+  return (private.bill_of(at_table)).discount;
 end $$;
 
 /** Whether the discount of a code still lies on a table, or on dishes of guests who have joined others. */
@@ -272,4 +298,4 @@ create trigger return_discount after update on public.mesas for each row
   execute function private.return_discount();
 
 grant execute on function public.rpc_vender_tarjeta_regalo, public.rpc_cobrar_con_tarjeta_regalo,
-  public.rpc_canjear_regalo to zantivo_account, zantivo_staff;
+  public.rpc_probar_descuento, public.rpc_canjear_regalo to zantivo_account, zantivo_staff;
