@@ -1,7 +1,7 @@
 /** Opens a checkout at the card provider for what a diner wants to pay of the table's bill. */
 import type { AnswerOf, BodyOf } from '../../domain/http-functions/index.ts'
 import { type BillLine, linesToPay } from '../../domain/orders/bill-lines.ts'
-import { linesOfDiner, owedDishes, priceOfLines } from '../../domain/orders/diner-bill.ts'
+import { billByDish, linesOfDiner, owedDishes, priceOfLines } from '../../domain/orders/diner-bill.ts'
 import { quantityOf } from '../../domain/orders/prices.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
 import type { CardCheckout } from '../jobs/settling-checkouts.ts'
@@ -113,10 +113,12 @@ function findOnBill({ comensal, cuenta, decimales }: Payer, asked: Asked) {
     if (cuenta.division?.id !== asked.division || part?.estado !== 'pendiente') return null
     return { p_division: asked.division, p_parte: asked.part, p_importe: part.importe }
   }
+  const bill = billByDish(cuenta)
   const picked =
-    asked.mode === 'mine' ? linesOfDiner(cuenta, comensal, decimales) : pickedOf(cuenta, asked, decimales)
+    asked.mode === 'mine' ? linesOfDiner(bill, comensal, decimales) : pickedOf(bill, asked, decimales)
+  if (!picked.length && cuenta.division) throw refused(forDiners.bill_divided)
   if (!picked.length) return null
-  const { amount, discount, lines } = priceOfLines(cuenta, picked, decimales)
+  const { amount, discount, lines } = priceOfLines(bill, picked, decimales)
   return { p_lineas: linesToPay(lines), p_descuento: discount, p_importe: amount }
 }
 

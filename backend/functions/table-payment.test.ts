@@ -296,13 +296,37 @@ test('dishes whose discount has gone while their card page was open are paid wit
   expect(await standing()).toMatchObject({ paid: 9, due: 21 })
 })
 
-test('who is on the card page for the own dishes when the others divide the bill pays a part of it', async () => {
+test('a division closes the card pages for own dishes, and gives a card back that has paid in that very moment', async () => {
+  const [ana, luis, eva] = [await diner('Ana', 10), await diner('Luis', 20), await diner('Eva', 6)]
+  const late = await open(ana, 'mine', 10)
+  const inTime = await open(eva, 'mine', 6)
+  await holdOff()
+  await callFunction(db, atTable, 'rpc_dividir_entre_comensales', { p_device_id: luis, p_partes: 3 })
+  expect(await pay(late.session_id)).toMatchObject({ estado: 'devuelto', importe: 10 })
+  expect(await confirm(inTime.session_id)).toMatchObject({ estado: 'cancelado' })
+  expect(await onCardPage(inTime.session_id)).toMatchObject({ state: 'over' })
+  expect((await billOf()).division?.partes.map(({ importe }) => importe)).toEqual([12, 12, 12])
+})
+
+test.each([
+  { text: '-10%', flan: 4.41 },
+  // that is in the parts already
+  { text: '-5€', flan: 4.9 },
+])('who orders only after the division pays that alone, with $text off the table', async ({ text, flan }) => {
   const [ana, luis] = [await diner('Ana', 10), await diner('Luis', 20)]
-  const { session_id } = await open(ana, 'mine', 10)
-  await callFunction(db, atTable, 'rpc_dividir_entre_comensales', { p_device_id: luis, p_partes: 2 })
-  expect(await confirm(session_id)).toMatchObject({ estado: 'pendiente' })
-  expect(await pay(session_id)).toMatchObject({ estado: 'pagado', importe: 10 })
-  expect((await billOf()).division?.partes.map(({ importe }) => importe)).toEqual([10, 10])
+  await discount(text)
+  await callFunction(db, atTable, 'rpc_dividir_entre_comensales', { p_device_id: ana, p_partes: 2 })
+  const eva = await diner('Eva', 4.9)
+  const bill = await billOf()
+  const parts = bill.division?.partes.map(({ importe }) => importe)
+  const payPart = async (phone: string, part: number) =>
+    pay((await open(phone, 'part', parts?.[part - 1] ?? 0, { division: bill.division?.id, part })).session_id)
+  await payPart(luis, 2)
+  expect(await pay((await open(eva, 'mine', flan)).session_id)).toMatchObject({ estado: 'pagado' })
+  expect((await billOf()).division?.partes.map(({ importe }) => importe)).toEqual(parts)
+  await expect(open(luis, 'mine', 20)).rejects.toThrow('Paga tu parte')
+  await payPart(ana, 1)
+  expect(await standing()).toMatchObject({ due: 0, table: 'libre' })
 })
 
 test('a discount on dishes of several orders leaves none of these below zero', async () => {

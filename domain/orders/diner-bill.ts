@@ -151,6 +151,37 @@ function spread(gift: BillLine, amount: number, dishes: OwedDish[], decimals: nu
   return roundMoney(amount - off, decimals)
 }
 
+// ---------------------------------------------------------------- while the bill is divided
+
+/**
+ * The bill as it is paid dish by dish: of a divided one that is what was ordered since. An amount that the table has off is in the
+ * parts already, a percentage counts for every dish.
+ */
+export function billByDish(bill: TableBill): TableBill {
+  const { comandas, descuento, division } = bill
+  if (!division) return bill
+  return {
+    ...bill,
+    comandas: comandas.filter(({ id }) => !division.comandas.includes(id)),
+    descuento: descuento && percentageOff(descuento.texto) !== null ? descuento : null,
+  }
+}
+
+/**
+ * Whether a diner pays one of the equal parts. Who came later and has ordered pays the own dishes; who has none may have come in
+ * order to pay.
+ */
+export function paysPart({ comandas, division }: Pick<TableBill, 'comandas' | 'division'>, diner: Diner) {
+  if (!division) return false
+  const { comensales, partes } = division
+  if (comensales?.includes(diner.id) || partes.some(({ comensal_id }) => comensal_id === diner.id))
+    return true
+  const own = billLines(comandas).filter(line => line.kind !== 'discount' && isOfDiner(line, diner))
+  return !own.length || own.some(({ orderIds }) => orderIds.some(id => division.comandas.includes(id)))
+}
+
+// ---------------------------------------------------------------- the own dishes, or some
+
 /** The unpaid dishes that this diner has ordered. */
 export const linesOfDiner = ({ comandas }: Pick<TableBill, 'comandas'>, diner: Diner, decimals = 2) =>
   billLines(comandas, null, decimals).filter(

@@ -17,6 +17,16 @@ interface BillPart {
   comensal_id: string | null
 }
 
+/** A bill in equal parts. */
+interface Division {
+  id: string
+  partes: BillPart[]
+  /** The orders that were divided: later ones are paid apart. */
+  comandas: string[]
+  /** The diners with phones for whom it was divided. */
+  comensales: string[] | null
+}
+
 /** Something that its guests have ordered, or want to, and have not got yet. */
 export interface StillToCome {
   /** Held, a dessert to be chosen, in a guest's cart, cooking, at the pass. */
@@ -41,7 +51,7 @@ export interface TableBill {
   pagado_en_partes: number
   /** Due now: this is charged. */
   pendiente: number
-  division: { id: string; partes: BillPart[] } | null
+  division: Division | null
   /** Paid or not. What nobody has marked as served for half an hour counts as served. */
   por_llegar: StillToCome[]
   /** The guests have paid on their phones, and keep the table until they have got that. */

@@ -11,7 +11,7 @@ startSite()
 
 let restaurant: string
 beforeAll(async () => {
-  restaurant = await openRestaurant(service, 7)
+  restaurant = await openRestaurant(service, 8)
 })
 
 /** A dish that was sent for one of the table's diners. */
@@ -137,6 +137,35 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   await press(ana, 'Salir del Menú')
   await ana.getByText('No se ha detectado la mesa').waitFor()
 }, 120_000)
+
+test('a division ends the payment of own dishes, and who orders after it pays that alone', async () => {
+  const [ana, luis] = [
+    await openDiner(browser, service, '8', 'Ana'),
+    await openDiner(browser, service, '8', 'Luis'),
+  ]
+  await order('8', 'Pimientos', 6.9, 'Ana')
+  await order('8', 'Lubina', 12.5, 'Luis')
+  await openBill(ana)
+  await press(ana, /PAGAR LO MÍO.*6.90€/s)
+  await ana.getByText('Pago de prueba').waitFor()
+  await openBill(luis)
+  await press(luis, 'Dividir la cuenta')
+  await press(luis, 'Dividir para toda la mesa')
+  await press(ana, 'Volver al restaurante')
+  await ana.getByText('No se ha cobrado nada').waitFor()
+  await openBill(ana)
+  await ana.getByRole('button', { name: /PAGAR MI PARTE.*9.70€/s }).waitFor()
+
+  const eva = await openDiner(browser, service, '8', 'Eva')
+  await openBill(eva)
+  await eva.getByRole('button', { name: /PAGAR MI PARTE.*9.70€/s }).waitFor()
+  await eva.getByText('0/3 PAGADOS').waitFor()
+  await order('8', 'Flan', 4.9, 'Eva')
+  await eva.getByText('0/2 PAGADOS').waitFor()
+  await press(eva, /PAGAR LO MÍO.*4.90€/s)
+  await payByCard(eva)
+  await eva.getByText('En la mesa quedan 19.40€ por pagar.').waitFor()
+})
 
 test('a guest picks two of three dishes and pays them at once', async () => {
   const eva = await openDiner(browser, service, '5', 'Eva')

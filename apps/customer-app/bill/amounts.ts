@@ -1,7 +1,14 @@
 /** Amounts on the buttons of the bill: each is the one that the backend is asked to charge. */
 import { roundMoney, sumMoney } from '../../../domain/money.ts'
 import { type BillLine, billLines, linesToPay } from '../../../domain/orders/bill-lines.ts'
-import { isOfDiner, linesOfDiner, owedDishes, priceOfLines } from '../../../domain/orders/diner-bill.ts'
+import {
+  billByDish,
+  isOfDiner,
+  linesOfDiner,
+  owedDishes,
+  paysPart,
+  priceOfLines,
+} from '../../../domain/orders/diner-bill.ts'
 import { nameWithOptions } from '../../../domain/orders/readers.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { currency } from '../../shared/currency.ts'
@@ -53,11 +60,13 @@ export const priceOf = (bill: TableBill, picked: BillLine[]) =>
 /** The diner's own dishes with what comes off them, and what that costs. */
 export function myLines(bill: TableBill) {
   const diner = me()
-  return priceOf(bill, diner ? linesOfDiner(bill, diner, currency().decimals) : [])
+  if (!diner) return priceOf(bill, [])
+  const shown = paysPart(bill, diner) ? bill : billByDish(bill)
+  return priceOf(shown, linesOfDiner(shown, diner, currency().decimals))
 }
 
 export function myCharge(bill: TableBill): Charge | null {
-  const { lines, amount } = myLines(bill)
+  const { lines, amount } = myLines(billByDish(bill))
   return lines.length ? atMostAll(bill, { mode: 'mine', amount }) : null
 }
 
@@ -72,15 +81,19 @@ export function pickedCharge(bill: TableBill, picked: BillLine[]): Charge | null
 const atMostAll = (bill: TableBill, charge: Charge) =>
   charge.amount >= bill.pendiente ? wholeBill(bill) : charge
 
+/** The diners with phones who share a divided bill. */
+export const dinersOfParts = (bill: TableBill) => page.now.comensales.filter(diner => paysPart(bill, diner))
+
 /** Everybody at the table begins with another part, so that two who pay at once do not reach for the same one. */
-export function myPart({ division }: TableBill): Extract<Charge, { mode: 'part' }> | null {
+export function myPart(bill: TableBill): Extract<Charge, { mode: 'part' }> | null {
+  const { division } = bill
   const pending = (division?.partes ?? []).flatMap(({ importe, estado }, place) =>
     estado === 'pendiente' ? [{ amount: importe, part: place + 1 }] : [],
   )
   if (!division || !pending.length) return null
   const seat = Math.max(
     0,
-    page.now.comensales.findIndex(({ id }) => id === page.now.yo),
+    dinersOfParts(bill).findIndex(({ id }) => id === page.now.yo),
   )
   const mine = pending.find(({ part }) => part === seat + 1) ?? pending[seat % pending.length]
   return { mode: 'part', division: division.id, ...mine }
@@ -89,6 +102,12 @@ export function myPart({ division }: TableBill): Extract<Charge, { mode: 'part' 
 /** A part of the divided bill is paid from this phone: another one is the part of somebody else. */
 export const hasPaidPart = ({ division }: TableBill) =>
   !!division?.partes.some(({ comensal_id }) => comensal_id && comensal_id === page.now.yo)
+
+/** A part is still to be paid from this phone. Its diner has not come later and ordered apart. */
+export function owesPart(bill: TableBill) {
+  const diner = me()
+  return !!bill.division && !hasPaidPart(bill) && (!diner || paysPart(bill, diner))
+}
 
 /** The share of each if the bill were divided among so many. */
 export const shareOf = (amount: number, parts: number) => roundMoney(amount / parts, currency().decimals)

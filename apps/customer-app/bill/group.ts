@@ -2,11 +2,13 @@
 import { html, nothing } from 'lit-html'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { type Diner, page } from '../state.ts'
+import { dinersOfParts } from './amounts.ts'
 import { openPaymentHub } from './hub.ts'
 
-export function groupPayments({ partes }: NonNullable<TableBill['division']>) {
-  const diners = page.now.comensales
-  const hasPaid = ({ id }: Diner) => partes.some(({ comensal_id }) => comensal_id === id)
+export function groupPayments(bill: TableBill) {
+  const diners = dinersOfParts(bill)
+  const hasPaid = ({ id }: Diner) =>
+    bill.division?.partes.some(({ comensal_id }) => comensal_id === id) === true
   return html`<section id="group-payment-status" class="rounded-box bg-base-200 p-3" aria-label="Pago en grupo">
     <p class="flex justify-between pb-1 font-semibold">
       <span>A partes iguales</span><span id="group-payment-ratio" class="whitespace-nowrap">${diners.filter(hasPaid).length}/${diners.length} PAGADOS</span>

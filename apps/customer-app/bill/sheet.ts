@@ -18,6 +18,7 @@ import {
   myLines,
   myPart,
   nameOnBill,
+  owesPart,
   ownerOf,
   sumOf,
   unitsOf,
@@ -53,7 +54,7 @@ const content = (bill: TableBill) => html`
         </p>`
       : nothing
   }
-  ${ownTickets()} ${billRows(bill)} ${discountBox(bill)} ${bill.division ? groupPayments(bill.division) : nothing}
+  ${ownTickets()} ${billRows(bill)} ${discountBox(bill)} ${bill.division ? groupPayments(bill) : nothing}
   <p class="text-center text-xs opacity-75">Pago seguro con Stripe · Apple Pay · Google Pay</p>`
 
 const viewButton = (view: typeof billView, label: string) => html`<button
@@ -124,6 +125,9 @@ function footer(bill: TableBill, close: () => void) {
 
 function ways(bill: TableBill, close: () => void) {
   const part = myPart(bill)
+  const mine = myCharge(bill)
+  // of a divided bill only who came later, or has paid a part, pays dishes apart
+  const isForPart = part && (owesPart(bill) || !mine)
   const chooseDishes = () => {
     close()
     openPaymentHub()
@@ -139,21 +143,21 @@ function ways(bill: TableBill, close: () => void) {
         look: part ? 'btn-soft btn-primary' : 'btn-primary',
       })}
       ${
-        part
+        isForPart
           ? payButton({
               id: 'pay-part-btn',
               sign: 'group',
               charge: part,
-              ...(hasPaidPart(bill)
-                ? { label: 'PAGAR OTRA PARTE', look: 'btn-soft btn-primary' }
-                : { label: 'PAGAR MI PARTE' }),
+              ...(owesPart(bill)
+                ? { label: 'PAGAR MI PARTE' }
+                : { label: 'PAGAR OTRA PARTE', look: 'btn-soft btn-primary' }),
             })
           : payButton({
               id: 'pay-mine-btn',
               label: 'PAGAR LO MÍO',
               sign: 'person',
-              charge: myCharge(bill),
-              look: 'btn-soft btn-primary',
+              charge: mine,
+              look: part ? 'btn-primary' : 'btn-soft btn-primary',
             })
       }
     </div>

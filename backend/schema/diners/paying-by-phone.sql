@@ -115,7 +115,10 @@ begin
   end;
 end $$;
 
-/** Registers what was paid. Of a bill that is another by now it is a part. Null when nobody owes it any more. */
+/**
+ * Registers what was paid. Of a bill that is another by now it is a part. Null when nobody owes it any more: who was about to pay the
+ * own dishes when the others divided the bill pays a part of it instead.
+ */
 create function private.register_checkout(wanted jsonb) returns uuid
   language plpgsql set search_path = '' as $$
 declare reason text;
@@ -123,9 +126,9 @@ begin
   return private.charge_as_wanted(wanted);
 exception when raise_exception then
   get stacked diagnostics reason = pg_exception_detail;
-  -- Payments that count for the whole bill: for dishes whose discount has changed or whose bill was divided meanwhile, and a part that
-  -- nobody has paid, of a division that was taken back.
-  if reason in ('bill_divided', 'discount_changed') or wanted ? 'p_parte' and not exists (select from public.mesas
+  -- Payments that count for the whole bill: for dishes whose discount has changed, and a part that nobody has paid, of a division that
+  -- was taken back.
+  if reason = 'discount_changed' or wanted ? 'p_parte' and not exists (select from public.mesas
       where id = (wanted ->> 'p_mesa_id')::uuid and split_config ->> 'id' = wanted ->> 'p_division')
     and not exists (select from public.pagos where mesa_sesion_id = (wanted ->> 'p_sesion_id')::uuid
       and estado = 'confirmado' and datos_cliente ->> 'division' = wanted ->> 'p_division'

@@ -64,7 +64,8 @@ comment on column public.mesas.qr_code_data is
 comment on column public.mesas.valor_descuento_actual is '"-10%" or "-5€".';
 comment on column public.mesas.tipo_descuento is 'Of a gift code''s discount: the use of the code.';
 comment on column public.mesas.split_config is
-  'A bill divided among the guests: {"id", "partes": how many, "total": of all parts, "comandas": the orders divided}.';
+  'A bill divided among the guests: {"id", "partes": how many, "total": of all parts, "comandas": the orders divided, '
+  '"comensales": the diners for whom it is}.';
 comment on column public.mesas.pagado_en_partes is
   'What the present guests have paid in parts, and comes off their unpaid orders.';
 comment on column public.mesas.barra_ofrecida_el is

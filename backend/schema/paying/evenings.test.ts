@@ -6,7 +6,7 @@ import { randomUUID } from 'node:crypto'
 import { beforeAll, expect, test } from 'vitest'
 import { sumMoney } from '../../../domain/money.ts'
 import { billLines, linesToPay } from '../../../domain/orders/bill-lines.ts'
-import { linesOfDiner, priceOfLines } from '../../../domain/orders/diner-bill.ts'
+import { billByDish, linesOfDiner, priceOfLines } from '../../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import type { StoredQuarter } from '../../../domain/quarter-books/books.ts'
 import type { Rows } from '../../../domain/rows.ts'
@@ -173,15 +173,16 @@ async function openEvening(seed: number, decimals: number) {
     async payWithPhone(table) {
       const phone = await phoneAt(table)
       const bill = await read(table.id)
-      const picked = owed(bill).filter(() => often(0.4))
-      const price = (lines: typeof picked) => priceOfLines(bill, lines, decimals).amount
+      const byDish = billByDish(bill)
+      const picked = owed(byDish).filter(() => often(0.4))
+      const price = (lines: typeof picked) => priceOfLines(byDish, lines, decimals).amount
       // the shares of all guests are the bill
-      if (bill.pendiente) expect(price(owed(bill))).toBeCloseTo(bill.pendiente + bill.pagado_en_partes, 4)
+      if (bill.pendiente && !bill.division)
+        expect(price(owed(bill))).toBeCloseTo(bill.pendiente + bill.pagado_en_partes, 4)
       const wish = one([
         { mode: 'all', amount: bill.pendiente },
-        bill.division
-          ? { mode: 'part', ...openPart(bill) }
-          : { mode: 'mine', amount: price(linesOfDiner(bill, phone, decimals)) },
+        ...(bill.division ? [{ mode: 'part', ...openPart(bill) }] : []),
+        { mode: 'mine', amount: price(linesOfDiner(byDish, phone, decimals)) },
         { mode: 'lines', lines: linesToPay(picked), amount: price(picked) },
       ])
       const asked = { id: randomUUID(), device_id: phone.device, return_url: 'http://paca.test/', ...wish }

@@ -245,7 +245,7 @@ begin
     -- a card has paid what its page showed, though the discount has gone since; a till takes none that is not there
     or access.claims() ? 'session' and p_descuento <> 0 and before.discount = 0 then
     raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.' using detail = 'bill_changed';
-  elsif private.orders_divided(at_table.split_config) && before.orders then
+  elsif private.orders_divided(at_table.split_config) && orders then
     raise 'La cuenta está dividida por personas. Termina de cobrar las partes o quita la división.'
       using detail = 'bill_divided';
   elsif payment.importe > before.due then

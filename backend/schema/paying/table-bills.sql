@@ -166,6 +166,8 @@ begin
     'pendiente', bill.due,
     'division', case when private.orders_divided(at_table.split_config) && bill.orders then jsonb_build_object(
       'id', at_table.split_config -> 'id',
+      'comandas', at_table.split_config -> 'comandas',
+      'comensales', at_table.split_config -> 'comensales',
       'partes', (select jsonb_agg(jsonb_build_object(
         'importe', amount, 'estado', case when p.paid then 'pagada' else 'pendiente' end, 'comensal_id', diner) order by part)
         from private.parts_of(at_table) p)) end,
@@ -178,9 +180,18 @@ begin
       from public.clientes member where id = at_table.cliente_id) end);
 end $$;
 
+/** The diners with phones for whom a bill is divided into so many parts: those who have ordered something of it come first. */
+create function private.diners_of_parts(seating uuid, orders uuid[], parts integer) returns uuid[]
+  language sql stable set search_path = '' as $$
+  select array(
+    select id from public.comensales c where sesion_id = seating
+    order by exists (select from public.comandas o, jsonb_array_elements(items) line
+      where o.id = any (orders) and line ->> 'comensal_id' = c.id::text) desc, es_anfitrion desc, id limit parts)
+$$;
+
 /**
  * Divides what a table owes into equal parts for its guests, or ends the division (null). Dishes that are ordered later
- * are no part of it. Parts that have been paid stay paid and come off the bill.
+ * are no part of it, and are paid apart. Parts that have been paid stay paid and come off the bill.
  */
 create function private.divide_bill(at_table public.mesas, parts integer) returns void
   language plpgsql set search_path = '' as $$
@@ -192,7 +203,8 @@ begin
     raise 'No hay nada que dividir: la mesa no debe nada.';
   end if;
   update public.mesas set split_config = case when parts is not null then jsonb_build_object(
-    'id', gen_random_uuid(), 'partes', parts, 'total', bill.due, 'comandas', bill.orders) end
+    'id', gen_random_uuid(), 'partes', parts, 'total', bill.due, 'comandas', bill.orders,
+    'comensales', private.diners_of_parts(at_table.sesion_actual_id, bill.orders, parts)) end
   where id = at_table.id;
 end $$;
 

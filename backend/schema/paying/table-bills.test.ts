@@ -310,7 +310,7 @@ test('what is ordered between two parts changes none of them and stays open afte
     pendiente: 14.5,
     division: { partes: [{ estado: 'pagada' }, { importe: 12.5 }] },
   })
-  await expect(chargeLines(later, ['Café'])).rejects.toThrow('dividida por personas')
+  await expect(chargeLines(later, ['Paella'])).rejects.toThrow('dividida por personas')
   expect(await chargePart(later, 2)).toMatchObject({
     liberada: false,
     pago: { comanda_id: expect.anything() },
