@@ -217,6 +217,7 @@ begin
 
   select * into at_table from public.mesas where id = p_mesa_id;
   before := private.bill_of(at_table);
+  perform private.hold_ticket_numbers(at_table.local_id);
   p_lineas := private.cut_off_gifts(before.orders, p_lineas, payment.socio_id, decimals);
   mark := jsonb_build_object('pagado_el', now(), 'metodo_pago_item', p_metodo_pago);
   menus := array(select line -> 'line' ->> 'parent_menu_id' from jsonb_array_elements(p_lineas) line);

@@ -104,6 +104,12 @@ create function private.next_receipt(restaurant public.locales) returns text
   returning private.ticket_number('RECIBO', year, last)
 $$;
 
+/** Locks the numbers of the next tickets. They come before members: two tables at which one sits deadlock else. */
+create function private.hold_ticket_numbers(restaurant uuid) returns void language sql set search_path = '' as $$
+  select from public.series_fiscales where local_id = restaurant order by codigo_serie, ejercicio for no key update;
+  select from private.receipt_numbers where local_id = restaurant order by year for no key update
+$$;
+
 /**
  * The lock between the closing of a till and the payments under way. A payment that comes too late for the closing would be in none,
  * unless another till is open.
