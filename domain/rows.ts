@@ -2388,6 +2388,17 @@ export interface Functions {
     }
     answer: Rows['comercial_contratos']
   }
+  compras_de_socio: {
+    args: {
+      p_cliente_id: string | null
+    }
+    answer: {
+      id: string
+      tipo: string
+      total: number
+      creado_el: string
+    }[]
+  }
   compras_recurrentes: {
     args: {
       p_local_id: string | null

@@ -1,6 +1,7 @@
 /** Several guests pay one bill with their phones: what each pays and earns, whoever is first, and when some of it is given back. */
 import { randomUUID } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
+import type { Purchase } from '../../domain/club.ts'
 import type { Farewell } from '../../domain/diners.ts'
 import { sumMoney } from '../../domain/money.ts'
 import { linesToPay } from '../../domain/orders/bill-lines.ts'
@@ -272,6 +273,27 @@ test('who has paid a part hears of the points once the others have paid theirs',
       ...{ estado: 'pagada', por_ganar: false },
       ganado: { puntos: 190, cashback: 0.95, total_puntos: 190, premio_desde: 150 },
     })
+})
+
+test('members who pay apart find the own payment among their purchases, and a whole bill is that of who has paid it', async () => {
+  const bought = async ({ caller }: Guest) => {
+    const atHome = { role: 'account', claims: caller.claims } as const
+    const { compras } = await callFunction<{ compras: Purchase[] }>(db, atHome, 'rpc_mis_compras', {
+      p_local_id: restaurant,
+    })
+    return compras.map(({ total, items }) => [total, ...items.map(({ nombre }) => nombre)])
+  }
+  await order(ana, dish(10, { nombre: 'Paella' }))
+  await order(luis, dish(20, { nombre: 'Lubina' }))
+  await pay(ana, 10, { mode: 'mine' })
+  await pay(luis, 20, { mode: 'all' })
+  expect([await bought(ana), await bought(luis)]).toEqual([[[10, 'Paella']], [[20, 'Lubina']]])
+  await giveBack((await tickets())[0])
+  expect([await bought(ana), await bought(luis)]).toEqual([[], [[20, 'Lubina']]])
+  const eva = await guest('Eva', token())
+  await order(eva, dish(6, { nombre: 'Flan' }))
+  await pay(eva, 6, { mode: 'all' })
+  expect(await bought(eva)).toEqual([[6, 'Flan']])
 })
 
 // ---------------------------------------------------------------- what is given back

@@ -44,14 +44,14 @@ test('a card that could not be read says why, once, and is read again', async ()
   const id = await newRestaurant(service)
   await sql(`insert into clientes (local_id, nombre) values ($1::text::uuid, 'Eva')`, id)
   const page = await openOffice({ service, browser }, '#marketing/top-clientes', { id })
-  await page.route(/rest\/comandas/, route =>
+  await page.route(/compras_de_socio/, route =>
     route.fulfill({ status: 500, json: { message: 'Hoy no', code: 'XX000' } }),
   )
   await page.getByRole('button', { name: 'Eva' }).click()
   const card = page.getByRole('dialog')
   await card.getByText('No se ha podido leer la ficha.').waitFor()
   expect((await card.innerText()).match(/Hoy no/g)).toHaveLength(1)
-  await page.unroute(/rest\/comandas/)
+  await page.unroute(/compras_de_socio/)
   await press(page, '🔄 Reintentar')
   await card.getByText('Sin actividad registrada').waitFor()
 })

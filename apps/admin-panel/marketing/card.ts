@@ -1,7 +1,7 @@
 /** A member's card: all there is to know, and what can be given by hand. */
 import { html, nothing } from 'lit-html'
+import type { Functions } from '../../../domain/rows.ts'
 import { backendClient } from '../../shared/backend/index.ts'
-import type { Read } from '../../shared/backend/rows.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
 import { openDialog } from '../../shared/kit/index.ts'
@@ -11,19 +11,18 @@ import { type Gift, gifts, give } from './gifts.ts'
 import { avatar, nameOf, segmentBadge } from './looks.ts'
 import { loadRanking, type Member } from './members.ts'
 
-const orderColumns = 'id, tipo, total, creado_el'
-type Order = Read<'comandas', typeof orderColumns>
+type Purchase = Functions['compras_de_socio']['answer'][number]
 
 interface Card {
   member: Member
-  /** The last ones that were paid; null until they are here. */
-  orders: Order[] | null
+  /** The last ones; null until they are here. */
+  purchases: Purchase[] | null
   failure: string
 }
 
 /** With a gift, its form lies open over the card. */
 export function openClientCard(member: Member, gift?: Gift) {
-  const card: Card = { member, orders: null, failure: '' }
+  const card: Card = { member, purchases: null, failure: '' }
   readCard(card)
   openDialog(close => ({ title: nameOf(card.member), size: 'drawer', close, body: sheet(card) }))
   if (gift) giveFrom(card, gift)
@@ -36,20 +35,13 @@ async function giveFrom(card: Card, gift: Gift) {
 }
 
 async function readCard(card: Card) {
-  const [members, orders] = await Promise.all([
+  const [members, purchases] = await Promise.all([
     backendClient.rpc('socios_club', { p_local_id: page.adminLocalId, p_cliente_id: card.member.id }),
-    backendClient
-      .from('comandas')
-      .select(orderColumns)
-      .eq('local_id', page.adminLocalId)
-      .eq('cliente_id', card.member.id)
-      .eq('estado', 'pagada')
-      .order('creado_el', { ascending: false })
-      .limit(10),
+    backendClient.rpc('compras_de_socio', { p_cliente_id: card.member.id }),
   ])
   if (members.data?.length) card.member = members.data[0] as Member
-  if (orders.data) card.orders = orders.data
-  card.failure = (members.error ?? orders.error)?.message ?? ''
+  if (purchases.data) card.purchases = purchases.data
+  card.failure = (members.error ?? purchases.error)?.message ?? ''
   redraw()
 }
 
@@ -57,7 +49,7 @@ const dated = (moment: string, parts: Intl.DateTimeFormatOptions) =>
   new Date(moment).toLocaleString('es-ES', parts)
 
 const sheet = (card: Card) => {
-  const { member, orders, failure } = card
+  const { member, purchases, failure } = card
   return html`
     <div class="flex items-center gap-4 pb-4">
       ${avatar(member, 'size-16 text-3xl')}
@@ -90,7 +82,7 @@ const sheet = (card: Card) => {
     </div>
     <h3 class="mb-2 font-semibold">Actividad Reciente</h3>
     ${notRead('No se ha podido leer la ficha.', failure, () => readCard(card))}
-    ${orders ? activities(orders) : failure ? nothing : html`<div class="skeleton h-24" aria-busy="true"></div>`}`
+    ${purchases ? activities(purchases) : failure ? nothing : html`<div class="skeleton h-24" aria-busy="true"></div>`}`
 }
 
 const figure = (label: string, value: unknown) => html`
@@ -105,12 +97,12 @@ function signOf(tipo: string | null) {
   return kind.includes('llevar') ? '🥡' : '🍽️'
 }
 
-const activities = (orders: Order[]) =>
-  orders.length
-    ? html`<ul class="grid gap-2 pb-4">${orders.map(activity)}</ul>`
+const activities = (purchases: Purchase[]) =>
+  purchases.length
+    ? html`<ul class="grid gap-2 pb-4">${purchases.map(activity)}</ul>`
     : html`<p class="pb-4 opacity-75">Sin actividad registrada</p>`
 
-const activity = ({ tipo, total, creado_el }: Order) => html`
+const activity = ({ tipo, total, creado_el }: Purchase) => html`
   <li class="flex items-center gap-3">
     <span aria-hidden="true">${signOf(tipo)}</span>
     <span class="min-w-0 flex-1">${tipo || 'Mesa'} — <b class="money">${formatPrice(total)}</b></span>

@@ -48,21 +48,36 @@ create function public.rpc_mi_tarjeta_club(p_local_id uuid) returns jsonb
   select private.club_card(private.known_member(p_local_id))
 $$;
 
-/** Twenty of the member's paid orders, newest first, and how many there are; the next ones come after the last of these. */
+/** Several have paid the bill of these guests, a member among them: whose each order was says nothing of who has paid it. */
+create function private.is_paid_by_several(seating uuid) returns boolean language plpgsql stable set search_path = '' as $$
+begin
+  return exists (select from public.pagos where mesa_sesion_id = seating and tipo_pago like 'parcial%')
+    and exists (select from public.pagos where mesa_sesion_id = seating and socio_id is not null);
+end $$;
+
+/** What members have bought: their orders, and of a bill that several have paid the own payments. */
+create view private.purchases as
+  select cliente_id as customer, id, creado_el, tipo, total, items from public.comandas
+  where pagado and not modo_prueba and datos_cliente ->> 'consolidada_en_master' is null
+    and not private.is_paid_by_several(sesion_id)
+  union all
+  select socio_id, id, creado_el, 'Mesa', importe, items from public.pagos
+  where estado = 'confirmado' and importe > 0 and private.is_paid_by_several(mesa_sesion_id);
+
+/** Twenty of the member's purchases, newest first, and how many there are; the next ones come after the last of these. */
 create function public.rpc_mis_compras(p_local_id uuid, p_despues_de uuid default null) returns jsonb
   language plpgsql stable security definer set search_path = '' as $$
 declare
   member uuid := (private.known_member(p_local_id)).id;
-  last_seen public.comandas;
+  last_seen private.purchases;
 begin
   if member is null then
     return null;
   end if;
-  select * into last_seen from public.comandas where id = p_despues_de and cliente_id = member;
+  select * into last_seen from private.purchases where id = p_despues_de and customer = member;
   return (
     with bought as (
-      select * from public.comandas
-      where cliente_id = member and pagado and not modo_prueba and datos_cliente ->> 'consolidada_en_master' is null
+      select * from private.purchases where customer = member
     ), next_ones as (
       select * from bought
       where last_seen.id is null or (creado_el, id) < (last_seen.creado_el, last_seen.id)

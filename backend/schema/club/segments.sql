@@ -85,6 +85,18 @@ begin
 end $$;
 grant execute on function public.socios_club to zantivo_account, zantivo_staff;
 
+/** The last ten purchases of a member. */
+create function public.compras_de_socio(p_cliente_id uuid)
+  returns table (id uuid, tipo text, total numeric, creado_el timestamptz)
+  language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform access.must_work_for((select local_id from public.clientes c where c.id = p_cliente_id), 'Manager');
+  return query
+  select p.id, p.tipo, p.total, p.creado_el from private.purchases p where customer = p_cliente_id
+  order by p.creado_el desc, p.id limit 10;
+end $$;
+grant execute on function public.compras_de_socio to zantivo_account, zantivo_staff;
+
 /** Gives a member as many stamps for a set menu as make one free. `p_clave` is its idempotency key. */
 create function public.regalar_menu_cliente(p_cliente_id uuid, p_clave text, p_menu_id uuid)
   returns public.menu_loyalty_cards language plpgsql security definer set search_path = '' as $$
