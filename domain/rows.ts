@@ -2991,6 +2991,12 @@ export interface Functions {
     }
     answer: TableBill
   }
+  rpc_cuenta_tras_rectificar: {
+    args: {
+      p_ticket_original_id: string | null
+    }
+    answer: string
+  }
   rpc_despedida: {
     args: {
       p_sesion_id: string | null
@@ -3018,6 +3024,7 @@ export interface Functions {
       p_ticket_original_id: string | null
       p_motivo?: string | null
       p_usuario_id?: string | null
+      p_siguen_en_mesa?: boolean | null
     }
     answer: Rows['tickets_fiscales']
   }

@@ -1,9 +1,12 @@
 /** The owner is not in the restaurant: the phone shows what is sold there, and takes a sale back. */
+import { randomUUID } from 'node:crypto'
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import type { TillSummary } from '../../domain/till.ts'
 import { sizes } from '../support/browser.ts'
 import { callFunction, staff } from '../support/callers.ts'
+import { openDiner, tableOf } from '../support/diner.ts'
+import { dish, sendOrder, standingOf } from '../support/kitchen.ts'
 import { enterPin } from '../support/pin.ts'
 import { browser, service, sql, startSite } from '../support/site.ts'
 import { agreeTo, loseNextAnswer, openRestaurant, openWaiterPage } from '../support/waiter.ts'
@@ -62,6 +65,7 @@ test('a waiter’s bill is paid, the owner’s phone shows it, and takes it back
   await phone.getByText('1× Solomillo').waitFor()
   await phone.getByRole('button', { name: 'Rectificar' }).tap()
   await phone.getByLabel(/^Motivo/).fill('Plato frío')
+  await phone.getByText('No, se han ido').tap()
   await loseNextAnswer(phone, '**/rpc_emitir_rectificativa*')
   await phone.getByRole('button', { name: 'Devolver 24.00€' }).tap()
   await phone.getByText('Devuelve al cliente: 24.00€ · Efectivo').waitFor()
@@ -94,4 +98,43 @@ test('without a network the last figures stay, and say of when they are', async 
   await phone.unroute('**/rest/**')
   await phone.getByRole('button', { name: 'Reintentar' }).first().tap()
   await phone.getByText('En vivo', { exact: true }).waitFor()
+})
+
+test('the wrong table was charged: its guests are asked for, owe their bill again, and nothing is cooked twice', async () => {
+  const ana = await openDiner(browser, service, '2', 'Ana')
+  const order = await sendOrder(service, '2', [
+    dish('Paella', { precio_unitario: 20, estado_item: 'en_pase' }),
+  ])
+  const { id, seating } = await tableOf(service, '2')
+  const charge = async (p_importe: number) =>
+    callFunction(service.ground.db, await staff(service.ground.db, restaurant, 'Cajero'), 'rpc_cobrar_mesa', {
+      p_mesa_id: id,
+      p_sesion_id: seating,
+      p_comandas: `{${order}}`,
+      p_importe,
+      p_metodo_pago: 'Efectivo',
+      p_idempotency_key: randomUUID(),
+    })
+  await charge(20)
+  await ana.getByText('Cuenta Pagada').waitFor()
+
+  const phone = await ownersPhone()
+  await phone.getByRole('button', { name: /^Mesa 2 .*pagado/ }).tap()
+  await phone.getByRole('button', { name: 'Rectificar' }).tap()
+  await phone.getByText('¿Siguen los clientes en la mesa 2?').waitFor()
+  await phone.getByRole('button', { name: 'Devolver 20.00€' }).tap()
+  await phone.getByText('Elige una de las dos').waitFor()
+  await phone.getByText('La mesa sigue abierta: vuelve a deber este importe.').tap()
+  await phone.getByRole('button', { name: 'Devolver 20.00€' }).tap()
+  await phone.getByText('Devuelve al cliente: 20.00€ · Efectivo').waitFor()
+
+  await ana.getByText('La cuenta de tu mesa vuelve a estar abierta').waitFor()
+  await ana.getByRole('button', { name: 'La Cuenta' }).click()
+  await ana
+    .getByRole('button', { name: /PAGAR LO MÍO|PAGAR TODO.*20.00€/s })
+    .first()
+    .waitFor()
+  expect(await standingOf(service, order)).toBe('en_cocina: Paella en_pase')
+  await charge(20)
+  await ana.getByText('Cuenta Pagada').waitFor()
 })

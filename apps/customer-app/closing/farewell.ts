@@ -49,6 +49,15 @@ function takeSeat(hadChosen = false) {
   const seating = page.now.yo && page.now.sesion?.id
   if (!seating) void showEnd(false, hadChosen)
   else if (seat?.seating !== seating) keepSeat({ seating, table: page.table?.id })
+  else if (isSeen()) goOn(seating)
+}
+
+/** The till had charged this table instead of another one: its guests are still there. */
+function goOn(seating: string) {
+  keepSeat({ seating, table: page.table?.id })
+  if (page.screen !== 'paid') return
+  show('open')
+  showToast('La cuenta de tu mesa vuelve a estar abierta: se cobró por error.', 'info', 8000)
 }
 
 /**

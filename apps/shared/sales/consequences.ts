@@ -11,40 +11,46 @@ export interface Consequences {
   money: { amount: string; method: string; byItself: string }[]
   sum: string
   also: string[]
+  /** Only somebody at the restaurant can say whether the guests are still there; then they owe it again, as this says. */
+  ifTheyStay: string | null
 }
 
 /** An order that was taken along goes back whole, and may have been paid in several steps. */
 const isTakenAlong = ({ comanda_id, tipo, numero_mesa }: Sale) =>
   !!comanda_id && !numero_mesa && ['Para Llevar', 'Domicilio'].includes(tipo)
 
-type Payment = Pick<Rows['pagos'], 'importe' | 'metodo_pago' | 'tipo_pago' | 'comanda_id'> & {
-  customer: CustomerBag
-}
+type Payment = Pick<Rows['pagos'], 'importe' | 'metodo_pago' | 'socio_id'> & { customer: CustomerBag }
+
+export const staysClosed = 'La cuenta de la mesa no se abre otra vez.'
+const isOwedAgain = 'La mesa sigue abierta: vuelve a deber este importe'
 
 export async function consequencesOf(sale: Sale, ticket: Rows['tickets_fiscales']) {
   const isWhole = isTakenAlong(sale)
-  const [payments, orders] = await Promise.all([
+  const [payments, orders, bill] = await Promise.all([
     backendClient
       .from('pagos')
-      .select('importe, metodo_pago, tipo_pago, comanda_id, datos_cliente')
+      .select('importe, metodo_pago, socio_id, datos_cliente')
       .eq(isWhole ? 'comanda_id' : 'id', (isWhole ? sale.comanda_id : sale.pago_id) ?? '')
       .eq('estado', 'confirmado'),
-    backendClient.from('comandas').select('estado, pagado, cliente_id').in('id', ticket.comandas_ids),
+    backendClient.from('comandas').select('estado, cliente_id').in('id', ticket.comandas_ids),
+    backendClient.rpc('rpc_cuenta_tras_rectificar', { p_ticket_original_id: ticket.id }),
   ])
   if (payments.error) return payments
   if (orders.error) return orders
+  if (bill.error) return bill
   const paid = payments.data.map(payment => ({
     ...payment,
     customer: payment.datos_cliente as Payment['customer'],
   }))
-  const also = [whatBecomesOf(sale, paid[0], orders.data)]
-  if (paid.some(({ customer }) => customer.cliente_id) || orders.data.some(order => order.cliente_id))
+  const also = whatBecomesOf(sale, bill.data, orders.data)
+  if (paid.some(({ socio_id }) => socio_id) || (isWhole && orders.data.some(order => order.cliente_id)))
     also.push('El cliente del Club pierde lo que ganó con este cobro.')
   const sum = paid.reduce((sum, payment) => sum + payment.importe + tipOf(sale, payment), 0)
   const back: Consequences = {
     money: paid.map(payment => moneyBack(sale, payment)),
     sum: amountIn(sale, sum),
     also,
+    ifTheyStay: bill.data === 'preguntar' ? owedAgain(paid[0]) : null,
   }
   return { data: back, error: null }
 }
@@ -68,18 +74,19 @@ const returns: Partial<Record<WayOfPaying, string>> = {
   web: 'Vuelve solo a la tarjeta del cliente:',
 }
 
-function whatBecomesOf(
-  sale: Sale,
-  payment: Payment | undefined,
-  orders: Pick<Rows['comandas'], 'estado' | 'pagado'>[],
-) {
-  if (sale.tipo === 'Tarjeta Regalo') return 'La tarjeta regalo deja de valer.'
+/** `bill` is what the database says of a table's. */
+function whatBecomesOf(sale: Sale, bill: string, orders: Pick<Rows['comandas'], 'estado'>[]) {
+  if (sale.tipo === 'Tarjeta Regalo') return ['La tarjeta regalo deja de valer.']
   if (isTakenAlong(sale))
     return orders.some(({ estado }) => estado === 'en_cocina')
-      ? 'El pedido se cancela. Está en cocina: avisa de que no lo preparen.'
-      : 'El pedido se cancela.'
-  const isOpen = payment?.tipo_pago === 'parcial_por_items' || !payment?.comanda_id
-  return isOpen && orders.some(({ estado, pagado }) => !pagado && estado !== 'cancelada')
-    ? 'La mesa sigue abierta: vuelve a deber este importe.'
-    : 'La cuenta de la mesa no se abre otra vez.'
+      ? ['El pedido se cancela. Está en cocina: avisa de que no lo preparen.']
+      : ['El pedido se cancela.']
+  if (bill === 'preguntar') return []
+  return [bill === 'abierta' ? `${isOwedAgain}.` : staysClosed]
 }
+
+/** A discount that was typed at the checkout may have been for the others. */
+const owedAgain = (payment: Payment | undefined) =>
+  payment?.customer.descuento_pct
+    ? `${isOwedAgain}, más el ${payment.customer.descuento_pct}% que se descontó al cobrar.`
+    : `${isOwedAgain}.`

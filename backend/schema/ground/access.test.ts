@@ -396,6 +396,7 @@ describe.each([
       'rpc_cobrar_mesa',
       'rpc_cuenta_mesa',
       'rpc_emitir_rectificativa',
+      'rpc_cuenta_tras_rectificar',
     ].concat([
       'rpc_cancelar_mesa',
       'rpc_enviar_carrito',

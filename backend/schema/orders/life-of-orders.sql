@@ -31,7 +31,7 @@ declare amount numeric;
 begin
   -- Kitchens and waiters write late: a paid order stays paid and a cancelled one cancelled, only its lines go on.
   if old.estado in ('pagada', 'cancelada') then
-    if old.estado = 'pagada' and new.estado = 'cancelada' and (old.mesa_id is null or not new.pagado)
+    if old.estado = 'pagada' and new.estado = 'cancelada' and old.mesa_id is null or old.pagado and not new.pagado
       or old.pagado and new.total < old.total and new.items = old.items then
       -- its money was given back, all of it or a part: that stops no kitchen
       return new;

@@ -69,13 +69,15 @@ $$;
 
 /**
  * Marks orders as paid, the last payment for them being this one. `taken` is all that was taken for what they still
- * owed. The difference is a discount: it goes onto the orders, so that their totals say what was taken.
+ * owed. The difference is a discount: it goes onto the orders, so that their totals say what was taken, in lines that name the
+ * payment (`cobro`).
  */
 create function private.settle(orders uuid[], payment public.pagos, taken numeric, discount text default null)
   returns void language plpgsql set search_path = '' as $$
 declare
   off numeric := (select sum(greatest(0, total)) from public.comandas where id = any (orders)) - taken;
   decimals integer := (select private.decimals(config_fiscal) from public.locales where id = payment.local_id);
+  mark constant jsonb := jsonb_build_object('cobro', payment.id);
   -- all that was taken for these orders and has earned nothing yet
   payments public.pagos[] := array(select p from public.pagos p
     where (id = payment.id and tipo_pago = 'completo' or mesa_sesion_id = payment.mesa_sesion_id
@@ -86,12 +88,13 @@ begin
   update public.pagos set comanda_id = orders[1]
   where mesa_sesion_id = payment.mesa_sesion_id and tipo_pago = 'parcial_por_partes' and comanda_id is null;
   update public.comandas o
-  set items = items || private.adjustment(case when share < 0 then 'Ajuste' else coalesce(discount, 'Descuento') end, -share)
+  set items = items || (
+    private.adjustment(case when share < 0 then 'Ajuste' else coalesce(discount, 'Descuento') end, -share) -> 0 || mark)
   from private.shares_of(orders, array(select total from public.comandas where id = any (orders)
     order by array_position(orders, id)), off) shares
   where o.id = shares.id;
   if off < 0 then
-    update public.comandas set items = items || private.adjustment('Ajuste', -off) where id = orders[1];
+    update public.comandas set items = items || (private.adjustment('Ajuste', -off) -> 0 || mark) where id = orders[1];
   end if;
   update public.comandas set estado = 'pagada', pagado = true, pagado_el = now(),
     total = total + private.paid_apart(items, decimals),
@@ -171,7 +174,10 @@ begin
     || private.adjustment(case when bill.parts > 0 then 'Pagado de más' else 'Descuento sin usar' end,
       bill.due - (bill.total - bill.discount - bill.parts));
   payment.datos_cliente := (select private.only_keys(datos_cliente, 'comensales', 'creado_por')
-    from public.comandas where id = bill.orders[1]) || payment.datos_cliente;
+    from public.comandas where id = bill.orders[1]) || payment.datos_cliente
+    -- should it be the wrong table
+    || jsonb_build_object('descuento_pct', coalesce(p_descuento_pct, 0), 'mesa', private.only_keys(to_jsonb(at_table),
+      'pax', 'comensales', 'descuento_aplicado', 'valor_descuento_actual', 'tipo_descuento'));
   if p_propina <> 0 then
     perform private.must_be_payable(p_propina);
     payment.datos_cliente := payment.datos_cliente || jsonb_build_object('propina', p_propina);

@@ -263,11 +263,17 @@ async function openEvening(seed: number, decimals: number) {
       all(
         `update locales set config_fiscal = config_fiscal || '{"iva": ${one([4, 10, 21])}}' where id = $here`,
       ),
+    /** Often the last ticket: the wrong table was charged, and its guests may still be there. */
     async takeBack() {
-      const tickets = await all(
-        `select ticket_fiscal_id::text as id from pagos where local_id = $here and estado = 'confirmado'`,
-      )
-      if (tickets.length) await call('rpc_emitir_rectificativa', { p_ticket_original_id: one(tickets).id })
+      const tickets = await all(`select ticket_fiscal_id::text as id from pagos
+        where local_id = $here and estado = 'confirmado' order by creado_el desc`)
+      if (!tickets.length) return
+      const ticket = { p_ticket_original_id: one(often(0.5) ? tickets.slice(0, 1) : tickets).id }
+      const fate = await call('rpc_cuenta_tras_rectificar', ticket)
+      await call('rpc_emitir_rectificativa', {
+        ...ticket,
+        p_siguen_en_mesa: fate === 'preguntar' && often(0.8),
+      })
     },
   }
   const usual = [

@@ -79,19 +79,86 @@ create function private.benefits_in(payment public.pagos) returns uuid[]
         and part.estado = 'confirmado'))
 $$;
 
+-- ---------------------------------------------------------------- the wrong table was charged
+
 /**
- * Gives back what was paid at a table, and corrects the ticket. While the guests are still there their bill is open for it
- * again; once all is paid, it comes off what was sold.
+ * Whether the guests of a whole bill may still sit there, though the staff have charged it: their table is free, and nobody has
+ * ordered or paid there since. The next day they have gone, and so they have when something of the bill was given back before.
  */
-create function private.give_back_at_table(payment public.pagos, ticket public.tickets_fiscales, reason text) returns void
+create function private.may_still_sit(payment public.pagos) returns boolean
+  language plpgsql stable set search_path = '' as $$
+begin
+  return payment.tipo_pago = 'completo' and payment.estado = 'confirmado' and not private.is_from_phone(payment)
+    and exists (select from public.mesas m join public.locales l on l.id = m.local_id
+      where m.id = payment.mesa_id and m.estado = 'libre' and date_trunc('day', now() at time zone zona_horaria - interval '5 hours')
+        = date_trunc('day', payment.creado_el at time zone zona_horaria - interval '5 hours'))
+    and not exists (select from public.comandas
+      where mesa_id = payment.mesa_id and creado_el > payment.creado_el and sesion_id <> payment.mesa_sesion_id)
+    and not exists (select from public.pagos where mesa_id = payment.mesa_id and creado_el > payment.creado_el)
+    and not exists (select from public.pagos where mesa_sesion_id = payment.mesa_sesion_id and anulado_el > payment.creado_el);
+end $$;
+
+/**
+ * Opens the table again for the guests of a whole bill, who owe it as before: with their dishes as they stand in the kitchen, the
+ * benefits on them and the table's discount. What had been paid of it in parts comes off again.
+ */
+create function private.open_bill_again(payment public.pagos) returns void
   language plpgsql set search_path = '' as $$
 declare
-  -- A part that has settled nothing yet is in no sale. Of several orders on a ticket some may be settled, and the others not.
-  is_open boolean := payment.comanda_id is null or payment.tipo_pago = 'parcial_por_items'
+  decimals integer := (select private.decimals(config_fiscal) from public.locales where id = payment.local_id);
+  part public.pagos;
+begin
+  update public.mesa_sesiones set estado = 'activa' where id = payment.mesa_sesion_id;
+  perform private.seat(payment.mesa_id, payment.local_id, acting_for => payment.mesa_sesion_id);
+  update public.mesas m set (pax, comensales, descuento_aplicado, valor_descuento_actual, tipo_descuento, cliente_id) = (
+    select pax, comensales, descuento_aplicado, valor_descuento_actual, tipo_descuento, payment.socio_id
+    from jsonb_populate_record(m, payment.datos_cliente -> 'mesa'))
+  where id = payment.mesa_id;
+  for part in
+    update public.pagos set comanda_id = null
+    where comanda_id = payment.comanda_id and tipo_pago = 'parcial_por_partes' returning *
+  loop
+    -- it earns once the whole bill is paid
+    perform private.take_earnings_back(part);
+  end loop;
+  update public.comandas o
+  set estado = case when por_servir then 'en_cocina' else 'listo' end, pagado = false, pagado_el = null, metodo_pago = null,
+    numero_ticket = null, cobrado_por_terminal = null, cobrado_por_device = null, cliente_id = null,
+    datos_cliente = datos_cliente - array(select jsonb_object_keys(private.stamp_of(payment))),
+    items = owed.lines, total = private.total_of(owed.lines, decimals)
+  from (
+    select id, jsonb_path_query_array(items, '$[*] ? (!(@.cobro == $pago))', jsonb_build_object('pago', payment.id)) as lines
+    from public.comandas where sesion_id = payment.mesa_sesion_id and datos_cliente ->> 'pago_id' = payment.id::text
+  ) owed
+  where o.id = owed.id;
+end $$;
+
+-- ---------------------------------------------------------------- any payment
+
+/**
+ * Whether the bill is open of which this has paid a part. A part that has settled nothing yet is in no sale. Of several orders on a
+ * ticket some may be settled, and the others not.
+ */
+create function private.is_bill_open(payment public.pagos, ticket public.tickets_fiscales) returns boolean
+  language plpgsql stable set search_path = '' as $$
+begin
+  return payment.comanda_id is null or payment.tipo_pago = 'parcial_por_items'
     and exists (select from private.unpaid_orders where id = any (ticket.comandas_ids));
+end $$;
+
+/**
+ * Gives back what was paid at a table, and corrects the ticket. While the guests are still there their bill is open for it
+ * again; once all is paid, it comes off what was sold. `are_there` says that the guests of a whole bill have not left.
+ */
+create function private.give_back_at_table(
+  payment public.pagos, ticket public.tickets_fiscales, reason text, are_there boolean
+) returns void language plpgsql set search_path = '' as $$
+declare is_open boolean := are_there or private.is_bill_open(payment, ticket);
 begin
   perform private.correct_ticket(ticket, reason);
-  if is_open then
+  if are_there then
+    perform private.open_bill_again(payment);
+  elsif is_open then
     update private.unpaid_orders set items = private.with_owed_again(items, payment.datos_cliente ->> 'pagado_el',
       payment.datos_cliente ->> 'canje')
     where id = any (ticket.comandas_ids);
@@ -121,11 +188,33 @@ end $$;
 -- ---------------------------------------------------------------- what the pages call
 
 /**
+ * What becomes of a table's bill when the sale of this ticket is taken back: it is open, and owes the amount again ("abierta"), it
+ * stays closed ("cerrada"), or somebody has to say whether its guests are still there ("preguntar").
+ */
+create function public.rpc_cuenta_tras_rectificar(p_ticket_original_id uuid) returns text
+  language plpgsql stable security definer set search_path = '' as $$
+declare
+  ticket public.tickets_fiscales;
+  payment public.pagos;
+begin
+  select * into ticket from public.tickets_fiscales where id = p_ticket_original_id;
+  perform access.must_work_for(ticket.local_id, 'Cajero');
+  select * into payment from public.pagos where ticket_fiscal_id = ticket.id and estado = 'confirmado';
+  return case
+    when private.is_bill_open(payment, ticket) and exists (select from private.unpaid_orders where id = any (ticket.comandas_ids))
+      then 'abierta'
+    when private.may_still_sit(payment) then 'preguntar'
+    else 'cerrada' end;
+end $$;
+
+/**
  * Takes back the sale of a ticket, once: another ticket with the negative amounts names it, its payment goes back, and the
- * member loses what it had earned. An order that was taken along is cancelled, with all that was paid for it.
+ * member loses what it had earned. An order that was taken along is cancelled, with all that was paid for it. `p_siguen_en_mesa`
+ * says that the wrong table was charged: its guests are still there, and owe their bill again.
  */
 create function public.rpc_emitir_rectificativa(
-  p_ticket_original_id uuid, p_motivo text default 'Rectificación', p_usuario_id uuid default null
+  p_ticket_original_id uuid, p_motivo text default 'Rectificación', p_usuario_id uuid default null,
+  p_siguen_en_mesa boolean default false
 ) returns public.tickets_fiscales language plpgsql security definer set search_path = '' as $$
 declare
   original public.tickets_fiscales;
@@ -153,6 +242,9 @@ begin
     raise 'El ticket ya está rectificado.';
   elsif original.rectifica_id is not null then
     raise 'Una rectificativa no se rectifica.';
+  elsif p_siguen_en_mesa and not exists (
+    select from public.pagos p where ticket_fiscal_id = original.id and private.may_still_sit(p)) then
+    raise 'En la mesa hay ya otros clientes. Su cuenta anterior no se puede abrir otra vez.' using detail = 'table_taken';
   end if;
 
   select * into placed from public.comandas where id = original.comandas_ids[1];
@@ -169,7 +261,7 @@ begin
       perform private.correct_ticket(original, reason);
       perform private.void_card(payment);
     elsif placed.id is not null and payment.id is not null then
-      perform private.give_back_at_table(payment, original, reason);
+      perform private.give_back_at_table(payment, original, reason, coalesce(p_siguen_en_mesa, false));
     end if;
   end if;
   select * into correction from public.tickets_fiscales where rectifica_id = original.id;
@@ -177,4 +269,4 @@ begin
   return case when correction.id is null then private.correct_ticket(original, reason) else correction end;
 end $$;
 
-grant execute on function public.rpc_emitir_rectificativa to zantivo_account, zantivo_staff;
+grant execute on function public.rpc_cuenta_tras_rectificar, public.rpc_emitir_rectificativa to zantivo_account, zantivo_staff;

@@ -92,8 +92,15 @@ async function payDish(table: string, order: number) {
   return pago
 }
 
-const takeBack = (ticket: string | null) =>
-  call('rpc_emitir_rectificativa', { p_ticket_original_id: ticket ?? '', p_motivo: 'Plato frío' }, owner)
+const takeBack = (ticket: string | null, p_siguen_en_mesa = false) =>
+  call(
+    'rpc_emitir_rectificativa',
+    { p_ticket_original_id: ticket ?? '', p_motivo: 'Plato frío', p_siguen_en_mesa },
+    owner,
+  )
+/** What becomes of the table's bill then, as the question says it. */
+const foretold = ({ ticket_fiscal_id }: { ticket_fiscal_id: string | null }) =>
+  call('rpc_cuenta_tras_rectificar', { p_ticket_original_id: ticket_fiscal_id })
 
 const points = async () =>
   (await sql<{ puntos: number }>(`select puntos::float from clientes where id = '${member}'`))[0].puntos
@@ -128,6 +135,120 @@ test('the sale of a table is taken back once, with its money and what the member
     bills: 0,
   })
 })
+
+// ---------------------------------------------------------------- the wrong table was charged
+
+/** A table's discount by a code, and cashback of its member. */
+async function giveBenefits(p_mesa_id: string) {
+  await sql(`insert into tarjetas_regalo (local_id, codigo, tipo_descuento, valor_descuento)
+    values ($here, 'DIEZ', 'percent', 10)`)
+  await sql(`update clientes set saldo_cashback = 5 where id = '${member}'`)
+  const { sesion_id: p_sesion_id } = await billOf(p_mesa_id)
+  const at = { p_mesa_id, p_sesion_id, p_clave: randomUUID() }
+  await call('rpc_canjear_regalo', { ...at, p_codigo: 'DIEZ' })
+  const cashback = { p_clave: randomUUID(), p_cliente_id: member, p_tipo: 'cashback', p_importe: 4 }
+  await call('rpc_canjear_club', { ...at, ...cashback })
+}
+
+test('guests whose bill somebody else was charged owe it again, as it was, and can be charged once more', async () => {
+  const table = await aTable(20, 10)
+  await sql(`update mesas set pax = 3 where id = '${table}'`)
+  await giveBenefits(table)
+  const standing = async () => {
+    const { marca, ...bill } = (await billOf(table)) as unknown as Record<string, unknown>
+    const dishes = `select id, items, total, estado, pagado, cliente_id, datos_cliente from comandas where mesa_id = '${table}' order by id`
+    return {
+      bill: { ...bill, comandas: null },
+      orders: await sql(dishes),
+      table:
+        await sql(`select estado, pax, cliente_id, valor_descuento_actual, tipo_descuento, sesion_actual_id
+        from mesas where id = '${table}'`),
+      member: await sql(
+        `select puntos, saldo_cashback, visitas, total_gastado from clientes where id = '${member}'`,
+      ),
+      code: await sql('select estado from tarjetas_regalo where local_id = $here'),
+    }
+  }
+  const before = await standing()
+  expect(before.bill).toMatchObject({ pendiente: 23 })
+  for (const _ of ['the wrong table', 'and again']) {
+    const paid = await payAll(table)
+    expect(await foretold(paid)).toBe('preguntar')
+    await takeBack(paid.ticket_fiscal_id, true)
+    await expect(takeBack(paid.ticket_fiscal_id, true)).rejects.toThrow('El ticket ya está rectificado.')
+    expect(await standing()).toEqual(before)
+    expect((await told()).bills).toBe(0)
+  }
+  // a dessert has the discount, too
+  await sql(`insert into comandas (local_id, mesa_id, items)
+    values ($here, '${table}', '[{"nombre": "Flan", "precio_unitario": 5}]')`)
+  expect(await payAll(table)).toMatchObject({ importe: 27.5 })
+  expect((await told()).bills).toBe(1)
+  expect(await sql(`select estado from mesas where id = '${table}'`)).toEqual([{ estado: 'libre' }])
+})
+
+test('what a gift card had paid of a bill comes off again when the rest was charged to others', async () => {
+  const card = await idOf(`insert into tarjetas_regalo (local_id, codigo, importe_inicial, saldo_actual)
+    values ($here, 'RG-1', 12, 12) returning id`)
+  const table = await aTable(20, 10)
+  const { sesion_id, comandas } = await billOf(table)
+  const { pago } = await call('rpc_cobrar_con_tarjeta_regalo', {
+    p_mesa_id: table,
+    p_codigo: 'RG-1',
+    p_cobro: {
+      p_sesion_id: sesion_id,
+      p_comandas: comandas.map(({ id }) => id),
+      p_importe: 12,
+      p_idempotency_key: randomUUID(),
+      p_socio_id: member,
+      p_a_cuenta: true,
+    },
+  })
+  const rest = await payAll(table)
+  expect(await points()).toBe(307)
+  await takeBack(rest.ticket_fiscal_id, true)
+  expect(await points()).toBe(7)
+  expect(await billOf(table)).toMatchObject({ pendiente: 18, pagado_en_partes: 12 })
+  await payAll(table)
+  expect(await points()).toBe(307)
+  const [{ id }] = await sql<{ id: string }>(
+    `select ticket_fiscal_id as id from pagos where local_id = $here and estado = 'confirmado' and tipo_pago = 'completo'`,
+  )
+  await takeBack(id, true)
+  expect(await foretold(pago)).toBe('abierta')
+  await takeBack(pago.ticket_fiscal_id)
+  expect(await billOf(table)).toMatchObject({ pendiente: 30 })
+  expect(await sql(`select saldo_actual::float as left from tarjetas_regalo where id = '${card}'`)).toEqual([
+    { left: 12 },
+  ])
+})
+
+const sitDown = (table: string) =>
+  sql(`insert into comandas (local_id, mesa_id, items)
+    values ($here, '${table}', '[{"nombre": "Café", "precio_unitario": 2}]')`)
+
+test.each<{ when: string; happens: (table: string) => Promise<unknown> }>([
+  { when: 'others sit there by now', happens: sitDown },
+  { when: 'others have eaten there since', happens: table => sitDown(table).then(() => payAll(table)) },
+  {
+    when: 'it was yesterday',
+    happens: () => sql(`update pagos set creado_el = creado_el - interval '1 day' where local_id = $here`),
+  },
+  { when: 'the table is gone', happens: table => sql(`delete from mesas where id = '${table}'`) },
+])('a bill stays closed when $when', async ({ happens }) => {
+  const table = await aTable(20)
+  const paid = await payAll(table)
+  await happens(table)
+  expect(await foretold(paid)).toBe('cerrada')
+  await expect(takeBack(paid.ticket_fiscal_id, true)).rejects.toMatchObject({ detail: 'table_taken' })
+  expect(await points()).toBeGreaterThan(200)
+  await takeBack(paid.ticket_fiscal_id)
+  expect(await sql(`select estado from comandas where '${paid.comanda_id}' = id`)).toEqual([
+    { estado: 'cancelada' },
+  ])
+})
+
+// ---------------------------------------------------------------- parts and dishes
 
 test('one part of a bill: owed again while the guests are there, and later off what was sold', async () => {
   const table = await aTable(30, 10)
