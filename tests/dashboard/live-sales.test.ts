@@ -100,22 +100,28 @@ test('without a network the last figures stay, and say of when they are', async 
   await phone.getByText('En vivo', { exact: true }).waitFor()
 })
 
-test('the wrong table was charged: its guests are asked for, owe their bill again, and nothing is cooked twice', async () => {
-  const ana = await openDiner(browser, service, '2', 'Ana')
-  const order = await sendOrder(service, '2', [
+/** A bill of 20 €, charged in cash by a cashier who meant another table. */
+async function chargeWrongly(table: string) {
+  const order = await sendOrder(service, table, [
     dish('Paella', { precio_unitario: 20, estado_item: 'en_pase' }),
   ])
-  const { id, seating } = await tableOf(service, '2')
-  const charge = async (p_importe: number) =>
+  const { id, seating } = await tableOf(service, table)
+  const charge = async () =>
     callFunction(service.ground.db, await staff(service.ground.db, restaurant, 'Cajero'), 'rpc_cobrar_mesa', {
       p_mesa_id: id,
       p_sesion_id: seating,
       p_comandas: `{${order}}`,
-      p_importe,
+      p_importe: 20,
       p_metodo_pago: 'Efectivo',
       p_idempotency_key: randomUUID(),
     })
-  await charge(20)
+  await charge()
+  return { order, charge }
+}
+
+test('the wrong table was charged: its guests are asked for, owe their bill again, and nothing is cooked twice', async () => {
+  const ana = await openDiner(browser, service, '2', 'Ana')
+  const { order, charge } = await chargeWrongly('2')
   await ana.getByText('Cuenta Pagada').waitFor()
 
   const phone = await ownersPhone()
@@ -130,11 +136,24 @@ test('the wrong table was charged: its guests are asked for, owe their bill agai
 
   await ana.getByText('La cuenta de tu mesa vuelve a estar abierta').waitFor()
   await ana.getByRole('button', { name: 'La Cuenta' }).click()
-  await ana
-    .getByRole('button', { name: /PAGAR LO MÍO|PAGAR TODO.*20.00€/s })
-    .first()
-    .waitFor()
+  await ana.getByRole('button', { name: /PAGAR TODO.*20.00€/s }).waitFor()
   expect(await standingOf(service, order)).toBe('en_cocina: Paella en_pase')
-  await charge(20)
+  await charge()
   await ana.getByText('Cuenta Pagada').waitFor()
+})
+
+test('others sit down at the table before the owner has answered: only the money goes back', async () => {
+  await chargeWrongly('3')
+  const phone = await ownersPhone()
+  await phone.getByRole('button', { name: /^Mesa 3 .*pagado/ }).tap()
+  await phone.getByRole('button', { name: 'Rectificar' }).tap()
+  await phone.getByText('Sí, siguen ahí').tap()
+  const theirs = await sendOrder(service, '3', [dish('Café', { precio_unitario: 2 })])
+  await phone.getByRole('button', { name: 'Devolver 20.00€' }).tap()
+  await phone.getByText('En la mesa hay ya otros clientes').waitFor()
+  await phone.getByText('La cuenta de la mesa no se abre otra vez.').waitFor()
+  await phone.getByRole('button', { name: 'Devolver 20.00€' }).tap()
+  await phone.getByText('Devuelve al cliente: 20.00€ · Efectivo').waitFor()
+  const { id } = await tableOf(service, '3')
+  expect(await sql(`select id from private.unpaid_orders where mesa_id = '${id}'`)).toEqual([{ id: theirs }])
 })

@@ -155,8 +155,9 @@ test('guests whose bill somebody else was charged owe it again, as it was, and c
   await sql(`update mesas set pax = 3 where id = '${table}'`)
   await giveBenefits(table)
   const standing = async () => {
-    const { marca, ...bill } = (await billOf(table)) as unknown as Record<string, unknown>
-    const dishes = `select id, items, total, estado, pagado, cliente_id, datos_cliente from comandas where mesa_id = '${table}' order by id`
+    const bill = await billOf(table)
+    const dishes = `select id, items, total, estado, pagado, cliente_id, datos_cliente, impresa, sin_papel_desde, listo_el, kds_archivada
+      from comandas where mesa_id = '${table}' order by id`
     return {
       bill: { ...bill, comandas: null },
       orders: await sql(dishes),
@@ -221,6 +222,31 @@ test('what a gift card had paid of a bill comes off again when the rest was char
   expect(await sql(`select saldo_actual::float as left from tarjetas_regalo where id = '${card}'`)).toEqual([
     { left: 12 },
   ])
+})
+
+test('the till was closed in between: the next one gives the money back, and takes it from those who have eaten', async () => {
+  const table = await aTable(20)
+  const paid = await payAll(table)
+  const { total_ventas, efectivo_teorico } = await call('rpc_resumen_caja', { p_apertura_id: till })
+  await call('rpc_cerrar_caja', {
+    p_id: randomUUID(),
+    p_apertura_id: till,
+    p_conteo: {},
+    p_tarjeta: 0,
+    p_otros: 0,
+    p_ventas: total_ventas,
+    p_efectivo: efectivo_teorico,
+  })
+  till = await idOf('insert into apertura_caja (local_id, fondo_caja) values ($here, 100) returning id')
+  const inTill = () => call('rpc_resumen_caja', { p_apertura_id: till })
+  await takeBack(paid.ticket_fiscal_id, true)
+  expect(await inTill()).toMatchObject({
+    total_ventas: -20,
+    efectivo_teorico: 80,
+    pendientes: { mesas: [{ importe: 20 }] },
+  })
+  await payAll(table)
+  expect(await inTill()).toMatchObject({ total_ventas: 0, efectivo_teorico: 100, pendientes: { mesas: [] } })
 })
 
 const sitDown = (table: string) =>
