@@ -1,6 +1,6 @@
 /** What each dish of a bill costs, with all that lies on it. */
 import { expect, test } from 'vitest'
-import { owedDishes } from './diner-bill.ts'
+import { owedDishes, paysPart } from './diner-bill.ts'
 import type { OrderLine } from './order-line.ts'
 
 const [ana, luis] = ['Ana', 'Luis'].map(nombre => ({ comensal_id: nombre, comensal_nombre: nombre }))
@@ -23,6 +23,9 @@ const menu = (parent: string, more: Partial<OrderLine>) =>
     parent_menu_id: `menu_1_${parent}`,
     ...more,
   })
+
+const billed = (orders: OrderLine[][]) =>
+  orders.map((items, n) => ({ id: String(n), estado: 'en_cocina', creado_el: '', version: 1, items }))
 
 test.each<{ what: string; orders: OrderLine[][]; costs: number[] }>([
   {
@@ -56,12 +59,26 @@ test.each<{ what: string; orders: OrderLine[][]; costs: number[] }>([
     costs: [0.67, 0.66, 0.67],
   },
 ])('$what', ({ orders, costs }) => {
-  const comandas = orders.map((items, n) => ({
-    id: String(n),
-    estado: 'en_cocina',
-    creado_el: '',
-    version: 1,
-    items,
-  }))
-  expect(owedDishes({ comandas, descuento: null }).map(({ amount }) => amount)).toEqual(costs)
+  expect(owedDishes({ comandas: billed(orders), descuento: null }).map(({ amount }) => amount)).toEqual(costs)
+})
+
+test.each<{ who: string; first?: OrderLine[]; later?: OrderLine[]; counted?: boolean; pays: boolean }>([
+  { who: 'who owes a dish', first: [dish(9, ana)], pays: true },
+  { who: 'who only came to pay', pays: true },
+  { who: 'who came later and has ordered', later: [dish(5, ana)], pays: false },
+  {
+    who: 'who has paid the own dishes before',
+    first: [dish(9, { ...ana, pagado_el: 'antes' })],
+    pays: false,
+  },
+  { who: 'who was counted, and orders a coffee after it', later: [dish(2, ana)], counted: true, pays: true },
+])('of a divided bill a part is paid by $who: $pays', ({ first = [], later = [], counted, pays }) => {
+  const division = {
+    id: 'd',
+    partes: [],
+    comandas: ['0'],
+    comensales: counted ? [ana.comensal_id] : [luis.comensal_id],
+  }
+  const diner = { id: ana.comensal_id, nombre: ana.comensal_nombre }
+  expect(paysPart({ comandas: billed([[dish(20, luis), ...first], later]), division }, diner)).toBe(pays)
 })

@@ -168,8 +168,8 @@ export function billByDish(bill: TableBill): TableBill {
 }
 
 /**
- * Whether a diner pays one of the equal parts. Who came later and has ordered pays the own dishes; who has none may have come in
- * order to pay.
+ * Whether a diner pays one of the equal parts: not who has paid the own dishes before, nor who came later and pays them now. Who has
+ * none may have come in order to pay.
  */
 export function paysPart({ comandas, division }: Pick<TableBill, 'comandas' | 'division'>, diner: Diner) {
   if (!division) return false
@@ -177,7 +177,9 @@ export function paysPart({ comandas, division }: Pick<TableBill, 'comandas' | 'd
   if (comensales?.includes(diner.id) || partes.some(({ comensal_id }) => comensal_id === diner.id))
     return true
   const own = billLines(comandas).filter(line => line.kind !== 'discount' && isOfDiner(line, diner))
-  return !own.length || own.some(({ orderIds }) => orderIds.some(id => division.comandas.includes(id)))
+  const isDivided = ({ paid, orderIds }: BillLine) =>
+    !paid && orderIds.some(id => division.comandas.includes(id))
+  return !own.length || own.some(isDivided)
 }
 
 // ---------------------------------------------------------------- the own dishes, or some

@@ -75,6 +75,11 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   await press(luis, 'Una persona menos')
   await press(luis, 'Dividir para toda la mesa')
   await marta.getByRole('button', { name: 'Pagar mi parte (6.75€)' }).waitFor()
+  // but not who has paid the own dishes
+  await press(ana, 'Volver a la carta')
+  await openBill(ana)
+  await ana.getByText('0/2 PAGADOS').waitFor()
+  await ana.getByRole('button', { name: /PAGAR OTRA PARTE/ }).waitFor()
   const till = await openTill(browser, service, restaurant)
   await press(till, /^Mesa 1, .*13.50€/)
   await press(luis, /PAGAR MI PARTE.*6.75€/s)

@@ -22,6 +22,8 @@ function followDivision() {
     const division = page.now.cuenta?.division
     if (!division || !page.now.yo || before.cuenta?.division?.id === division.id || page.screen !== 'open')
       return
+    const amounts = await bringAhead(import('./amounts.ts'))
+    if (page.now.cuenta && amounts?.owesPart(page.now.cuenta) === false) return
     const parts = division.partes.length
     showToast(
       `💳 La cuenta se ha dividido a partes iguales entre ${parts} personas. Puedes pagar tu parte ahora.`,
