@@ -203,7 +203,7 @@ begin
     elsif used.points > member.puntos then
       raise 'Puntos insuficientes';
     end if;
-    price := (private.as_it_comes(prize)).price;
+    price := (select p.price from private.as_it_comes(prize) p);
     label := '🎁 Premio: ' || prize.nombre;
     meta := jsonb_build_object('product_id', prize.id, 'cost', used.points, 'precio', price);
   elsif p_tipo = 'free_menu' then

@@ -187,31 +187,30 @@ create trigger cook_with_root after insert on public.categorias for each row
 
 -- ---------------------------------------------------------------- options
 
-/** The groups of options that a product has, in its own order. A deleted group is still named there. */
+/**
+ * The groups of options that a product has, in its own order. A deleted group is still named there. This and the next one have no
+ * `set`, so that a whole menu asks for them in one plan.
+ */
 create function private.options_of(product public.productos) returns setof public.modificadores
-  language plpgsql stable set search_path = '' as $$
-begin
-  return query select m.*
-    from (select id, min(place) as place from unnest(product.modificadores_ids) with ordinality named (id, place) group by id) named
-      join public.modificadores m using (id)
-    where m.local_id = product.local_id order by place;
-end $$;
+  language sql stable as $$
+  select m.* from public.modificadores m
+  where m.local_id = product.local_id and m.id = any (product.modificadores_ids)
+  order by array_position(product.modificadores_ids, m.id)
+$$;
 
 /**
  * A product where nobody chooses its options: its price, and those that it has, as order lines keep them. `firstOptions` and
  * `priceWith` say the same.
  */
-create function private.as_it_comes(product public.productos, out price numeric, out options jsonb, out names text[])
-  language plpgsql stable set search_path = '' as $$
-begin
+create function private.as_it_comes(product public.productos) returns table (price numeric, options jsonb, names text[])
+  language sql stable as $$
   select product.precio_base + coalesce(sum(surcharge), 0),
     coalesce(jsonb_agg(jsonb_build_object('grupo', id, 'nombre', name, 'precio', surcharge) order by place), '[]'),
     coalesce(array_agg(name order by place), '{}')
-  into price, options, names
-  from private.options_of(product) with ordinality offered (id, local_id, version, nombre, tipo, opciones, place),
-    lateral (select opciones -> 0 ->> 'nombre', coalesce(private.number_in(opciones -> 0, 'precio'), 0)) first_one (name, surcharge)
-  where tipo = 'radio' and opciones <> '[]';
-end $$;
+  from private.options_of(product), lateral (select array_position(product.modificadores_ids, id), opciones -> 0 ->> 'nombre',
+    coalesce(private.number_in(opciones -> 0, 'precio'), 0)) first_one (place, name, surcharge)
+  where tipo = 'radio' and opciones <> '[]'
+$$;
 
 -- ---------------------------------------------------------------- changes by name
 
