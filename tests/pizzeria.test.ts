@@ -192,6 +192,35 @@ test('the telephone: twice the same', async () => {
   await kitchenReads('Marta', ...pizzas)
 })
 
+test('the telephone: an allergy that is told late stops no pizza, and its size stays without a note', async () => {
+  const change = async (...how: (() => Promise<void>)[]) => {
+    await till.getByRole('button', { name: 'Editar' }).first().click()
+    await press(till, 'Nota para Pizza Margarita')
+    for (const step of how) await step()
+    await press(till, 'GUARDAR PEDIDO')
+  }
+  const pizza = (note: string) =>
+    kitchen
+      .locator('.dish', { hasText: /CAMBIO/ })
+      .getByText(`MEDIANA | SIN CEBOLLA${note}`, { exact: true })
+      .waitFor()
+  await change(
+    () => till.getByRole('textbox', { name: 'Nota', exact: true }).fill('ALERGIA: nueces'),
+    () => press(till, 'Guardar'),
+  )
+  await pizza(' | ALERGIA: NUECES')
+  const paper = async () => (await ticketsOf(service)).map(({ text }) => text)
+  await expect
+    .poll(paper, { timeout: 10_000 })
+    .toContainEqual(
+      expect.stringMatching(/CAMBIO DE NOTAS[\s\S]*MARTA[\s\S]*Sin cebolla \| ALERGIA:\s*nueces/),
+    )
+  await change(() => press(till, 'Borrar'))
+  await pizza('')
+  expect(await kitchen.getByRole('alert').count()).toBe(0)
+  expect(await billed('Marta')).toEqual([26, 26])
+})
+
 test('the web page, which sells them as they come', async () => {
   const context = await browser.newContext({ viewport: sizes.handset })
   const luis = await context.newPage()

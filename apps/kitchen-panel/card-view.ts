@@ -25,6 +25,9 @@ export interface Row {
 /** By it the notes of an order are marked as new, as dishes are by the key of their row. */
 export const notesKey = (orderId: string) => `${orderId}-notas`
 
+/** By it a dish is marked that is wanted otherwise than before. */
+export const changedKey = (rowKey: string) => `${rowKey}-cambio`
+
 /** Dishes of one course, under its name. */
 interface CourseGroup {
   /** 0 when the dishes have none. */

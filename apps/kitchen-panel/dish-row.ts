@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html'
 import type { LineState, OrderLine } from '../../domain/orders/order-line.ts'
 import { wantedAs } from '../../domain/orders/readers.ts'
 import { stateOf } from '../../domain/orders/states.ts'
-import { type Card, isHeld, type Row } from './card-view.ts'
+import { type Card, changedKey, isHeld, type Row } from './card-view.ts'
 import { isMarkedNew } from './cards-on-board.ts'
 import { itemTouchEnd } from './hand.ts'
 import { page } from './state.ts'
@@ -87,9 +87,11 @@ const marchButton = (card: Card, row: Row) => html`
 
 const chips = ({ key, dish, menu }: Row) => {
   const isNew = isMarkedNew(key)
-  if (!isNew && !menu) return nothing
+  const isChanged = isMarkedNew(changedKey(key))
+  if (!isNew && !isChanged && !menu) return nothing
   return html`<span class="flex flex-wrap gap-1">
     ${isNew ? html`<span class="chip bg-success text-success-content">NUEVO</span>` : nothing}
+    ${isChanged ? html`<span class="chip bg-warning text-warning-content">CAMBIO</span>` : nothing}
     ${
       menu
         ? html`<span class="chip bg-secondary text-secondary-content">MENÚ</span>

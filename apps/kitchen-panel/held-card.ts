@@ -4,6 +4,7 @@ import { dishesOf, dishListOf } from '../../domain/orders/readers.ts'
 import { placeOf, type SeenLine, withDishes } from '../../domain/orders/seen-line.ts'
 import { isCancelled, isDone } from '../../domain/orders/states.ts'
 import type { Card, Row } from './card-view.ts'
+import { isSameDish } from './kitchen-orders.ts'
 import type { Order } from './records.ts'
 
 /**
@@ -36,7 +37,8 @@ export function heldCard(card: Card, now: Order | undefined): Card {
 function asFarAsNow(seen: SeenLine, now: Order | undefined): OrderLine {
   const line = now?.items[placeOf(now.items, seen)]
   const found = line && (seen.dish === undefined ? line : dishesOf(line)[seen.dish])
-  const isGone = !found || isCancelled(now)
+  // with another note it is still there
+  const isGone = !now || isCancelled(now) || !(found || now.items.some(other => isSameDish(other, seen.line)))
   const estado_item = isGone && !isDone(seen.line) ? 'cancelado' : (found ?? seen.line).estado_item
   return estado_item === seen.line.estado_item ? seen.line : { ...seen.line, estado_item }
 }

@@ -15,6 +15,7 @@ const nothing: News = {
   removed: [],
   incoming: false,
   added: [],
+  changed: [],
   released: false,
 }
 const cooking = (...items: OrderLine[]) => ({ tipo: 'Mesa', estado: 'en_cocina', items })
@@ -77,6 +78,19 @@ test.each<
     cooking({ ...soup, notas: 'SIN APIO' }, soup),
     cooking({ ...off, notas: 'SIN APIO' }, soup),
     { removed: [{ key: '1|Sopa|SIN APIO|20:00', dish: { ...soup, notas: 'SIN APIO', cantidad: 1 } }] },
+  ],
+  [
+    'an allergy that one of them turns out to have, while another one is taken off',
+    cooking({ ...soup, notas: 'con pan' }, steak),
+    cooking(
+      { ...off, notas: 'con pan' },
+      { ...steak, cantidad: 2 },
+      { ...steak, cantidad: 1, notas: 'SIN SAL' },
+    ),
+    {
+      removed: [{ key: '1|Sopa|con pan|20:00', dish: { ...soup, notas: 'con pan', cantidad: 1 } }],
+      changed: [2],
+    },
   ],
   [
     'units told apart on the bill',

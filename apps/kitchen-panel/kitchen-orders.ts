@@ -50,6 +50,8 @@ export interface News {
   incoming: boolean
   /** The places of the lines that were added. */
   added: number[]
+  /** Those of dishes that were there before and are wanted otherwise by now: without nuts. */
+  changed: number[]
   /** The kitchen had nothing to do but wait, and now a held course is released. */
   released: boolean
 }
@@ -66,6 +68,7 @@ export function newsOf(before: Standing | undefined, after: Standing): News {
     removed: isOver ? [] : removedFrom(had, after.items),
     incoming: hasCome(after) && !had.some(isUnfinished) && after.items.some(isUnfinished) && !added.length,
     added,
+    changed: isOver ? [] : placesOfChanged(had, after.items),
     released: !added.length && had.some(isUnfinished) && !isAnyActive(had) && isAnyActive(after.items),
   }
 }
@@ -78,11 +81,17 @@ function placesOfAdded(had: OrderLine[], items: OrderLine[]) {
     !isDone(line) &&
     (((line.anadido ?? 0) > known && stateOf(line) !== 'en_espera') ||
       // the bill may tell units apart that were sent together
-      (wasOpen && place >= had.length && !had.some(other => idOf(other) === idOf(line))))
+      (wasOpen && place >= had.length && !had.some(other => isSameDish(other, line))))
       ? place
       : [],
   )
 }
+
+const placesOfChanged = (had: OrderLine[], items: OrderLine[]) =>
+  items.flatMap((line, place) => {
+    const same = had.filter(other => isSameDish(other, line))
+    return isUnfinished(line) && same.length && !same.some(other => idOf(other) === idOf(line)) ? place : []
+  })
 
 /** The dishes of a table's order were taken off one by one, the last one too: the guests are still there. */
 export const isEmptied = ({ mesa_id, datos_cliente }: Order) => !!mesa_id && !datos_cliente.cancelada_fecha
@@ -97,17 +106,27 @@ export interface RemovedDish {
   dish: OrderLine
 }
 
-/** Of each dish only units that the kitchen still had to make count. They may stand on as cancelled ones. */
+/**
+ * Of each dish only units that the kitchen still had to make count. They may stand on as cancelled ones. What is only wanted otherwise
+ * is not gone.
+ */
 function removedFrom(before: OrderLine[], after: OrderLine[]): RemovedDish[] {
   const left = unitsByDish(after)
+  const unitsLike = (lines: OrderLine[], dish: OrderLine) =>
+    lines.reduce((sum, line) => sum + (isSameDish(line, dish) ? line.cantidad || 1 : 0), 0)
   return Array.from(unitsByDish(before)).flatMap(([id, { dish, all, open, off }]) => {
     const now = left.get(id) ?? { all: 0, open: 0, off: 0 }
-    const cantidad = Math.min(all - off - (now.all - now.off), open - now.open)
+    const missing = unitsLike(after, dish) < unitsLike(before, dish) ? all - now.all : 0
+    const cantidad = Math.min(now.off - off + missing, open - now.open)
     return cantidad > 0 ? { key: `${open}|${id}`, dish: { ...dish, cantidad } } : []
   })
 }
 
-/** By it a dish is known again as long as its order lives, and told from others of its name: one of them has the allergy. */
+/** A dish is known again by its name and its time as long as its order lives. */
+export const isSameDish = (one: OrderLine, other: OrderLine) =>
+  one.nombre === other.nombre && (one.creado_el || one.id) === (other.creado_el || other.id)
+
+/** The same, told from others of its name: one of them has the allergy. */
 export const idOf = (dish: OrderLine) => [dish.nombre, wantedAs(dish), dish.creado_el || dish.id].join('|')
 
 /** A dish stays the same one whatever its state, also when the bill tells its units apart. */

@@ -6,7 +6,7 @@ import type { Rows } from '../../domain/rows.ts'
 import { serviceTime } from '../shared/clock.ts'
 import { redraw } from '../shared/draw.ts'
 import { showCancelledCard, showRemovedDishes } from './cancellations.ts'
-import { notesKey } from './card-view.ts'
+import { changedKey, notesKey } from './card-view.ts'
 import { isEmptied, newsOf } from './kitchen-orders.ts'
 import { orderOf } from './live.ts'
 import type { Order } from './records.ts'
@@ -36,6 +36,13 @@ function tellChange(before: Order | undefined, order: Order) {
   if (news.released) playCourseReleasedSound()
   if (news.added.length) tellAdded(order, news.added)
   // an allergy may be told when the dishes are on the stove
+  if (news.changed.length) {
+    markNew(news.changed.map(place => changedKey(`${order.id}-${place}`)))
+    ring(
+      news.changed.map(place => order.items[place]),
+      isUrgentOrder(order),
+    )
+  }
   if (before && isForKitchen(before, serviceTime()) && notesOfOrder(before) !== notesOfOrder(order)) {
     markNew([notesKey(order.id)])
     ring(order.items, isUrgentOrder(order))

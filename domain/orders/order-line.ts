@@ -12,7 +12,7 @@ export interface Told {
   dice: 'en_espera' | 'en_cocina' | 'cancelado'
   /** None for what is taken along. */
   mesa?: string
-  /** The notes of its order have changed since. */
+  /** Its notes or those of its order have changed since. */
   otras_notas?: boolean
   /** The only printers where it came out ("cocina", ids of stations), as another one had no paper: that one said `antes`. */
   solo_en?: string[]

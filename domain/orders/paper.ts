@@ -7,8 +7,8 @@ import { isDish, isToBeChosen } from './readers.ts'
 import { stateOf } from './states.ts'
 
 /**
- * "nuevo": to be cooked, or held; "marcha": held until now; "otra_mesa": for another table; "notas": with other notes for the
- * whole order; "cancelado": not to be cooked.
+ * "nuevo": to be cooked, or held; "marcha": held until now; "otra_mesa": for another table; "notas": with other notes, its own
+ * or those for the whole order; "cancelado": not to be cooked.
  */
 export type PaperNews = 'nuevo' | 'marcha' | 'otra_mesa' | 'notas' | 'cancelado'
 

@@ -3,7 +3,7 @@
  * table, or are wanted otherwise.
  */
 import type { OrderLine } from '../orders/order-line.ts'
-import { notesOfOrder } from '../orders/readers.ts'
+import { noteOf, notesOfOrder } from '../orders/readers.ts'
 import { blank, cut, feed, line, type Part, rule, wrap } from './document.ts'
 import { columns, dishLines, doubt, howItIsWanted, large, together } from './kitchen-dishes.ts'
 import { type KitchenOrder, placeLines } from './kitchen-tickets.ts'
@@ -75,7 +75,8 @@ export const notesTicket = (
   ...placeLines(order, table),
   line(hourAndMinutes(now), large(2, false)),
   rule('-', columns, { align: 'left' }),
-  ...wrap(notesOfOrder(order) || 'Ya sin notas', columns / 2).map(text =>
+  // the dishes say their own
+  ...wrap(notesOfOrder(order) || (dishes.some(noteOf) ? '' : 'Ya sin notas'), columns / 2).map(text =>
     line(text, { align: 'left', font: 'a', width: 2, height: 2, em: true }),
   ),
   rule('-', columns, { align: 'left' }),

@@ -90,15 +90,20 @@ function menuLine(id: string, subItems: OrderLine[]): CartLine {
 }
 
 /** Its name, price and note are those of the order, whatever the menu says by now. */
-const productLine = (line: OrderLine): ProductLine => ({
-  product: { ...blankProduct, ...productWith(line.producto_id), ...ownOf(line) },
-  quantity: quantityOf(line),
-  course: line.pase ?? 1,
-  modifiers: [],
-  note: noteOf(line),
-  _precioOverride: unitPrice(line),
-  _stored: line,
-})
+function productLine(line: OrderLine): ProductLine {
+  const { options, words } = wishesIn(line)
+  // as the till writes them: then its size stays when the note goes
+  const areApart = [...options.map(({ nombre }) => nombre), ...words].join(' | ') === noteOf(line)
+  return {
+    product: { ...blankProduct, ...productWith(line.producto_id), ...ownOf(line) },
+    quantity: quantityOf(line),
+    course: line.pase ?? 1,
+    modifiers: areApart ? options : [],
+    note: areApart ? words.join(' | ') : noteOf(line),
+    _precioOverride: unitPrice(line),
+    _stored: line,
+  }
+}
 
 const ownOf = ({ producto_id, nombre, categoria_id, estacion_id, estaciones_ids }: OrderLine) => ({
   id: (producto_id ?? null) as string,

@@ -73,25 +73,26 @@ export const unitsIn = (lines: CartLine[]) => lines.reduce((sum, line) => sum + 
 // ---------------------------------------------------------------- which lines are alike
 
 /** The lines of a product at this price, in this course, with these very options, whatever their notes; no weighings. */
-export const linesLike = (
+export function linesLike(
   lines: CartLine[],
   { id, precio_base }: Pick<Product, 'id' | 'precio_base'>,
   course: number,
   options: KeptOption[],
-) =>
-  lines.filter(
+) {
+  const price = sumMoney([precio_base, ...options.map(({ precio }) => precio)])
+  return lines.filter(
     (line): line is ProductLine =>
       isProduct(line) &&
       line.product.id === id &&
-      line.product.precio_base === precio_base &&
+      unitPriceOf(line) === price &&
       line.course === course &&
       !line._pesoGramos &&
       line.modifiers.length === options.length &&
-      line.modifiers.every(({ grupo, nombre, precio }, place) => {
-        const option = options[place]
-        return grupo === option.grupo && nombre === option.nombre && precio === option.precio
-      }),
+      line.modifiers.every(
+        ({ grupo, nombre }, place) => grupo === options[place].grupo && nombre === options[place].nombre,
+      ),
   )
+}
 
 /** The one of them that takes one more unit: with this very note, or without any. */
 export const lineWithNote = (alike: ProductLine[], note = '') =>

@@ -60,7 +60,7 @@ create function private.notes_of_order(placed public.comandas) returns text
     nullif(trim(E' \n\r\t' from placed.datos_cliente ->> 'notas_reparto'), ''))
 $$;
 
-/** The notes for the whole order have changed: the paper of each dish lacks them, also that of a ticket on its way. */
+/** The notes of these dishes or of their order have changed: the paper of each lacks them, also that of a ticket on its way. */
 create function private.with_other_notes(lines jsonb) returns jsonb
   language sql immutable set search_path = '' as $$
   select coalesce(jsonb_agg(line || coalesce((select jsonb_object_agg(key, value || '{"otras_notas": true}')

@@ -67,6 +67,34 @@ create function private.without_unwanted(earlier jsonb, wanted jsonb) returns js
       select gone < private.units_of(line), private.cancelled(line) || jsonb_build_object('cantidad', gone) where gone > 0) parts
 $$;
 
+/**
+ * Dishes that are only wanted otherwise, as when somebody tells of an allergy late: nobody has to throw them away. What the kitchen
+ * has finished it makes anew.
+ */
+create function private.with_new_wishes(earlier jsonb, wanted jsonb) returns jsonb
+  language plpgsql immutable set search_path = '' as $$
+declare
+  wishes constant text[] := '{notas,nota,opciones,modifiers,modificaciones,_modifiers_flat}';
+  lines jsonb := earlier;
+  change record;
+  dish jsonb;
+begin
+  loop
+    select now.place::integer - 1 as place, now.line, asked.line as asked, least(now.units, asked.units) as units into change
+    from private.beyond(lines, wanted) now
+      -- but for its note
+      join private.beyond(wanted, lines) asked on private.as_ordered(asked.line) - 2 = private.as_ordered(now.line) - 2
+    where coalesce(now.line ->> 'estado_item', 'en_cocina') in ('en_espera', 'en_cocina')
+    order by now.place, asked.place limit 1;
+    exit when not found;
+    dish := private.with_other_notes(jsonb_build_array(change.line - wishes || private.only_keys(change.asked, variadic wishes)
+      || jsonb_build_object('cantidad', change.units))) -> 0;
+    lines := case when change.units = private.units_of(change.line) then jsonb_set(lines, array[change.place::text], dish)
+      else jsonb_set(lines, array[change.place::text, 'cantidad'], to_jsonb(private.units_of(change.line) - change.units)) || dish end;
+  end loop;
+  return lines;
+end $$;
+
 /** Dishes that were ready before more was ordered are done: no step brings them back to the kitchen. */
 create function private.done_for_good(lines jsonb) returns jsonb language sql immutable set search_path = '' as $$
   select coalesce(jsonb_agg(case when private.is_done(line) and not private.is_cancelled(line)
@@ -77,7 +105,7 @@ $$;
 create function private.lines_as_wanted(wanted jsonb, stored public.comandas) returns jsonb
   language plpgsql immutable set search_path = '' as $$
 declare
-  earlier constant jsonb := coalesce(stored.items, '[]');
+  earlier constant jsonb := private.with_new_wishes(coalesce(stored.items, '[]'), wanted);
   added constant jsonb := private.added_lines(wanted, earlier);
   kept constant jsonb := private.without_unwanted(earlier, wanted);
 begin
