@@ -98,7 +98,9 @@ function dishes(category: Pick<Category, 'id' | 'nombre'>) {
       product => product.id,
       product => {
         const count = units.get(product.id) ?? 0
-        return guard([product, count, currency().code], () => productTile(product, count))
+        return guard([product, count, restaurant.modifiers, currency().code], () =>
+          productTile(product, count),
+        )
       },
     )}
     <p class="col-span-full py-2 text-center text-xs opacity-70">Fin de sección</p>`

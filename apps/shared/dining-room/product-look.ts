@@ -1,14 +1,17 @@
 /** How a product looks wherever it is offered. */
 import { html } from 'lit-html'
-import { formatPrice } from '../currency.ts'
+import { priceWith } from '../../../domain/guest-lines.ts'
+import { firstOptions } from '../../../domain/options.ts'
+import { currency, formatPrice } from '../currency.ts'
 import { icon } from '../icon.ts'
 import type { Product } from './records.ts'
+import { optionsOf } from './restaurant.ts'
 
-/** Dishes sold by weight have a price for a unit of it. */
-export const priceOf = ({ precio_tipo, precio_base, precio_por_kg, unidad_peso }: Product) =>
-  precio_tipo === 'peso'
-    ? html`${formatPrice(precio_por_kg)}<small class="block leading-none">/${unidad_peso || 'kg'}</small>`
-    : formatPrice(precio_base)
+/** Dishes sold by weight have a price for a unit of it, those of several sizes that of the first. */
+export const priceOf = (product: Product) =>
+  product.precio_tipo === 'peso'
+    ? html`${formatPrice(product.precio_por_kg)}<small class="block leading-none">/${product.unidad_peso || 'kg'}</small>`
+    : formatPrice(priceWith(firstOptions(optionsOf(product)), product, currency().decimals))
 
 /** Behind the picture stands the sign of its category, for as long as there is no picture. */
 export const picture = ({ imagen_url }: Pick<Product, 'imagen_url'>, icono: string, box: string) => html`

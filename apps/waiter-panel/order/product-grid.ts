@@ -5,7 +5,7 @@ import { currency, formatPrice } from '../../shared/currency.ts'
 import { isProduct, unitsByProduct } from '../../shared/dining-room/cart-lines.ts'
 import { narrow, picture, priceOf } from '../../shared/dining-room/product-look.ts'
 import type { Category, Product, SetMenu } from '../../shared/dining-room/records.ts'
-import { categoryOf, menuTree } from '../../shared/dining-room/restaurant.ts'
+import { categoryOf, menuTree, restaurant } from '../../shared/dining-room/restaurant.ts'
 import { offeredMenus } from '../../shared/dining-room/set-menus/menus.ts'
 import { redraw } from '../../shared/draw.ts'
 import { icon } from '../../shared/icon.ts'
@@ -90,7 +90,9 @@ function dishes(compact: boolean) {
     ${soFar(products, compact ? 12 : 3).map(product => {
       if (product === noChange) return noChange
       const count = (product && units.get(product.id)) ?? 0
-      return guard([product, count, icono, tile, currency().code], () => tile(product, count, icono))
+      return guard([product, count, icono, tile, restaurant.modifiers, currency().code], () =>
+        tile(product, count, icono),
+      )
     })}
     ${placeFor(products.length - drawn.dishes, compact)}
     ${compact ? specialDishTile('Plato especial') : specialDishTile('Añadir plato especial')}
