@@ -42,9 +42,13 @@ test('small and large ones are counted apart, whatever else their guests want', 
     const notas = ['sin sal', ...options.map(({ nombre }) => nombre)].join(' | ')
     return { ...dish('Margarita', cantidad), notas, opciones: options }
   }
+  const ofMenu = { ...dish('Margarita'), es_menu: true, notas: 'Grande · ALERGIA: gluten' }
   const orders = [
     anOrder({ items: [pizza(2, 'Grande'), pizza(1, 'Pequeña')] }),
     anOrder({ items: [pizza(1, 'Grande', 'Queso')] }),
+    // as the till and guests' phones write them, and as the handset does
+    anOrder({ items: [{ ...ofMenu, modificaciones: [{ grupo: 'size', opcion: 'Grande' }] }] }),
+    anOrder({ items: [{ ...ofMenu, opciones: [{ grupo: 'size', nombre: 'Grande', precio: 0 }] }] }),
   ]
   expect(
     portionsToMake(
@@ -53,7 +57,7 @@ test('small and large ones are counted apart, whatever else their guests want', 
       ({ grupo }) => grupo === 'size',
     ).preparing,
   ).toEqual([
-    ['Margarita · Grande', 3],
+    ['Margarita · Grande', 5],
     ['Margarita · Pequeña', 1],
   ])
 })

@@ -1,6 +1,6 @@
 /** Counts the portions of each dish that the kitchen has to make. */
 import type { KeptOption, OrderLine } from '../../domain/orders/order-line.ts'
-import { dishesToCook, nameWithOptions, wishesIn } from '../../domain/orders/readers.ts'
+import { dishesToCook, keptOptions, nameWithOptions, wishesIn } from '../../domain/orders/readers.ts'
 import { stateOf } from '../../domain/orders/states.ts'
 import type { Order } from './records.ts'
 
@@ -14,8 +14,11 @@ export function portionsToMake(
   isSize: (option: KeptOption) => boolean,
 ) {
   const nameOf = (dish: OrderLine) => {
-    const options = wishesIn(dish).options.filter(isSize)
-    return nameWithOptions({ name: dish.nombre, options: options.map(({ nombre }) => nombre) })
+    const options = dish.es_menu ? keptOptions(dish) : wishesIn(dish).options
+    return nameWithOptions({
+      name: dish.nombre,
+      options: options.filter(isSize).map(({ nombre }) => nombre),
+    })
   }
   const dishes = orders.flatMap(order => dishesToCook(order.items)).filter(isShown)
   const count = (state: string): Portions => {

@@ -1,5 +1,5 @@
 /** Readers for lines of any app: each app names its course, options and note in its own keys. */
-import type { ChosenOption, CustomerBag, OrderLine } from './order-line.ts'
+import type { ChosenOption, CustomerBag, KeptOption, OrderLine } from './order-line.ts'
 
 /** The name of a set menu's dessert that the guests have left for later. */
 export const laterDessert = 'Para más tarde'
@@ -56,6 +56,15 @@ export function wishesIn(line: OrderLine) {
   })
   return { options, words }
 }
+
+/** The options of a set menu's dish, in whichever list its line has them. */
+export const keptOptions = ({ opciones, modificaciones = [] }: OrderLine): KeptOption[] =>
+  opciones ??
+  modificaciones.flatMap(option => {
+    if (typeof option === 'string') return []
+    const { grupo = '', opcion = '', nombre = opcion, precio = 0 } = option
+    return { grupo, nombre, precio }
+  })
 
 /** "Margarita · Grande", where there is no place below the name. */
 export const nameWithOptions = ({ name, options }: { name: string; options: string[] }) =>

@@ -3,6 +3,7 @@ import { sumMoney } from '../money.ts'
 import type { ChosenDessert } from '../orders/line-changes.ts'
 import type { OrderLine } from '../orders/order-line.ts'
 import { unitPrice } from '../orders/prices.ts'
+import { keptOptions } from '../orders/readers.ts'
 import {
   basePriceOf,
   type Composition,
@@ -158,15 +159,17 @@ export const isLaterPart = ({ precio_base, subItems }: MenuHeader) =>
   subItems.some(({ precio_menu = 0 }) => precio_base < precio_menu)
 
 /**
- * The order lines of a menu from a cart, one a dish. The notes name the options already; `withOptions` keeps them as a
- * list too. `now` is an ISO time.
+ * The order lines of a menu from a cart, one a dish. The notes name the options already; `withOptions` keeps them as the list
+ * that is printed beside the note. `now` is an ISO time.
  */
 export const linesOfMenu = (header: MenuHeader, now: string, { withOptions = false } = {}): OrderLine[] =>
   header.subItems.map((dish, place) => {
     const { nota, modifiers, modificaciones, ...line } = dish
     return {
       ...line,
-      ...(withOptions && { nota, modifiers, modificaciones }),
+      ...(withOptions
+        ? { nota, modifiers, modificaciones }
+        : modificaciones?.length && { opciones: keptOptions(dish) }),
       id: `${header.id}-${dish.id}-${place}`,
       // menus that were put in the cart before their dishes had prices
       precio_unitario: dish.precio_unitario ?? (place === 0 ? header.precio_base : 0),
