@@ -83,18 +83,20 @@ test('nothing moves under a hand: what comes stands behind, what goes leaves whe
   await sendOrder(service, '4', [dish('Flan')], true)
   await row('Flan').waitFor()
   await sql(
-    `update comandas set items = items || $2::text::jsonb where id = $1::text::uuid`,
+    `update comandas set items = jsonb_set(items, '{1,notas}', '"SIN SAL"') || $2::text::jsonb where id = $1::text::uuid`,
     first,
     JSON.stringify(dish('Arroz')),
   )
   await sql(`update comandas set estado = 'cancelada' where id = $1::text::uuid`, second)
   await row('Pulpo').getByText('ANULADO').waitFor()
   expect(await places()).toEqual(before)
+  expect(await row('Pan').textContent()).toContain('COCINA')
 
   await pass(3000)
   await row('Sopa').waitFor({ state: 'detached' })
   await page.getByText('MESA 2 — ANULADA').waitFor()
   await row('Arroz').waitFor()
+  await row('Pan').getByText('CAMBIO').waitFor()
   await expect.poll(() => page.getByRole('article').first().textContent()).toContain('FLAN')
 })
 

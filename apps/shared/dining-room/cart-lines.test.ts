@@ -113,6 +113,8 @@ test('one more unit joins a line only with the same price, course, options and n
   expect(like('Solomillo', 24.1, 2, [rare])).toEqual([])
   expect(like('Solomillo', 24.1, 1, [rare, sauce])).toEqual([])
   expect(like('Dorada', 0, 1)).toEqual([])
+  // in an order that is changed, a prize costs nothing
+  expect(linesLike([{ ...starter, _precioOverride: 0 }], starter.product, 1, [])).toEqual([])
   expect([...unitsByProduct([...cart, { ...steak, quantity: 5 }], 2)]).toEqual([['Solomillo', 7]])
 })
 
