@@ -199,11 +199,11 @@ create function private.fault_of(line jsonb) returns text language sql immutable
       and private.is_type(line -> 'pase_nombre', 'string') and private.is_type(line -> 'nombre_pase', 'string')
       and private.is_type(line -> 'estaciones_ids', 'array') and private.is_type(line -> 'modifiers', 'array')
       and private.is_type(line -> 'modificaciones', 'array') and private.is_type(line -> '_modifiers_flat', 'array')
-      and private.is_type(line -> 'opciones', 'array')
       and private.is_type(line -> 'subItems', 'array') and private.is_type(line -> 'sub_items', 'array')
     ) or line @? '$ ? (@.modifiers.type() == "array" && @.modifiers[*] == null
       || @.modificaciones.type() == "array" && @.modificaciones[*] == null
-      || @.opciones.type() == "array" && @.opciones[*] == null)' then 'tiene datos que no se entienden'
+      || @.opciones.type() != "array" || @.opciones.size() > 100 || @.opciones[*].type() != "object" || exists (@.opciones[*]
+        ? (!(@.nombre.type() == "string" && @.precio.type() == "number") || @.grupo.type() != "string")))' then 'tiene datos que no se entienden'
   end
 $$;
 

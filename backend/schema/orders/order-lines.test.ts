@@ -31,6 +31,7 @@ const store = async (lines: unknown) =>
   )[0].total
 
 const dish = (more = {}) => ({ nombre: 'Sopa', precio_unitario: 5, ...more })
+const chosen = { grupo: 'g', nombre: 'Grande', precio: 2 }
 
 test.each<[string, unknown, string]>([
   ['no list', { nombre: 'Sopa' }, 'no es una lista'],
@@ -46,6 +47,10 @@ test.each<[string, unknown, string]>([
   ['an unknown state', [dish({ estado_item: 'volando' })], 'su estado no existe'],
   ['a note that is none', [dish({ notas: { sal: false } })], 'datos que no se entienden'],
   ['options that are none', [dish({ modifiers: [null] })], 'datos que no se entienden'],
+  ['no list of chosen options', [dish({ opciones: null })], 'datos que no se entienden'],
+  ['an option without a name', [dish({ opciones: [chosen, { precio: 1 }] })], 'datos que no se entienden'],
+  ['options within options', [dish({ opciones: [[chosen]] })], 'datos que no se entienden'],
+  ['a thousand options', [dish({ opciones: Array(1000).fill(chosen) })], 'datos que no se entienden'],
   ['a faulty dish in a menu', [dish({ isMenuHeader: true, subItems: [dish(), {}] })], 'falta el nombre'],
   ['a thousand dishes', Array(1000).fill(dish()), 'demasiado larga'],
   ['a picture in every dish', Array(20).fill(dish({ imagen_url: 'x'.repeat(60_000) })), 'demasiado larga'],
