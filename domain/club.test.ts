@@ -3,11 +3,11 @@ import { cashbackOffered, clubLevel, hasMenuOf } from './club.ts'
 import { billLines } from './orders/bill-lines.ts'
 import type { OrderLine } from './orders/order-line.ts'
 
-const card = { id: 'c1', menu_id: 'm1', menu_nombre: 'Menú del día' }
+const card = { menu_id: 'm1', menu_nombre: 'Menú del día' }
 const free: Partial<OrderLine> = {
   nombre: '🍱 Menú gratis: Menú del día',
   precio_unitario: -12,
-  club_meta: { type: 'free_menu', card_id: 'c1' },
+  club_meta: { type: 'free_menu', menu_id: 'm1' },
 }
 
 test.each<[Partial<OrderLine>[], boolean]>([

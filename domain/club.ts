@@ -8,17 +8,18 @@ export const fullCard = 9
 /** The name of a set menu without "MENÚ:" or "MEDIO MENÚ:" before it. */
 const menuName = (name: string) => name.replace(/^\s*(medio\s+)?men[uú]:/i, '').trim()
 
-/** Whether a menu that the card makes free is still to be paid, beside those that it has made free already. */
+/** Whether a menu that the card makes free is still to be paid, beside those that are free already. */
 export function hasMenuOf(
   bill: BillLine[],
-  { id, menu_id, menu_nombre }: Pick<StampCard, 'id' | 'menu_id' | 'menu_nombre'>,
+  { menu_id, menu_nombre }: Pick<StampCard, 'menu_id' | 'menu_nombre'>,
   name = menu_nombre,
 ) {
   const names = [name, menu_nombre].map(one => one.toLowerCase())
   const isIt = (line: BillLine) =>
     (menu_id && line.seen?.line.menu_id === menu_id) || names.includes(menuName(line.name).toLowerCase())
   const owed = bill.filter(({ paid }) => !paid)
-  const free = owed.filter(({ seen }) => seen?.line.club_meta?.card_id === id)
+  const gifts = owed.flatMap(({ seen }) => seen?.line.club_meta ?? [])
+  const free = gifts.filter(gift => gift.type === 'free_menu' && gift.menu_id === menu_id)
   return owed.filter(line => line.amount > 0 && isIt(line)).length > free.length
 }
 

@@ -154,6 +154,18 @@ begin
   return price;
 end $$;
 
+/** Whether these lines hold a free menu for each one of its kind. The first may be given before its menu is ordered. */
+create function private.is_free_already(lines jsonb, gift jsonb) returns boolean
+  language plpgsql stable set search_path = '' as $$
+declare
+  owed jsonb := private.owed_of(lines);
+  given integer := (select count(*) from jsonb_array_elements(owed) line
+    where line -> 'club_meta' ->> 'type' = 'free_menu'
+      and coalesce(line -> 'club_meta' ->> 'menu_id', line -> 'club_meta' ->> 'nombre') = coalesce(gift ->> 'menu_id', gift ->> 'nombre'));
+begin
+  return given > 0 and given >= private.gift_is_for(gift, false, owed);
+end $$;
+
 /**
  * Spends what the member linked to a table has: "cashback" takes `p_importe` off the bill, "prize" the price of a product for its
  * points (`p_importe` as the till has shown them), "free_menu" that of a set menu for a full stamp card. `p_clave` is the
@@ -220,7 +232,10 @@ begin
     used.card := card.id;
     used.stamps := private.full_card();
     label := '🍱 Menú gratis: ' || card.name;
-    meta := jsonb_build_object('card_id', card.id, 'menu_id', card.menu_id, 'nombre', card.name, 'precio', price);
+    meta := jsonb_build_object('type', p_tipo, 'card_id', card.id, 'menu_id', card.menu_id, 'nombre', card.name, 'precio', price);
+    if private.is_free_already(private.lines_of((private.bill_of(at_table)).orders), meta) then
+      raise 'Ese menú ya es gratis.';
+    end if;
   else
     raise 'Beneficio desconocido: %', p_tipo;
   end if;

@@ -344,6 +344,24 @@ test('a couple pays for nine menus for each that is free, also when the cashier 
   expect(await card()).toMatchObject({ stamps: 3, free: 1 })
 })
 
+test('two tills that see a full card at the same moment make one menu free, not the wine as well', async () => {
+  const menu = await add('menus', { nombre: 'Menú del día', precio_base: 14 })
+  await sql(`insert into menu_loyalty_cards (customer_id, restaurant_id, menu_id, menu_nombre, current_stamps)
+    values ('${member}', '${restaurant}', '${menu}', 'Menú del día', 27)`)
+  const [{ id }] = await sql<{ id: string }>(
+    `select id from menu_loyalty_cards where customer_id = '${member}'`,
+  )
+  await order([dish('MENÚ: Menú del día', 14), dish('Vino', 20)])
+  const bill = await read()
+  const free = () => redeem(bill, { p_tipo: 'free_menu', p_tarjeta_id: id })
+  expect(await fulfilled([free(), free()])).toBe(1)
+  expect(await read()).toMatchObject({ pendiente: 20 })
+  await order([dish('MENÚ: Menú del día', 14)])
+  await free()
+  await expect(free()).rejects.toThrow('ya es gratis')
+  expect(await read()).toMatchObject({ pendiente: 20 })
+})
+
 // ---------------------------------------------------------------- gift cards
 
 interface Sold {
