@@ -20,7 +20,7 @@ export function stampCard(card: StampCard, use: unknown = nothing) {
         ${Array.from({ length: fullCard }, (_, place) => slot('🍜', place < stamps, place === stamps))}
         ${slot('🏆', false, isFull)}
       </ol>
-      ${more > 0 ? html`<p class="text-sm">Y ya tienes ${more} ${more > 1 ? 'sellos' : 'sello'} para el siguiente.</p>` : nothing}
+      ${more > 0 ? html`<p class="text-sm">Y ya tienes ${more} ${more > 1 ? 'sellos' : 'sello'} más.</p>` : nothing}
       ${isFull ? use : nothing}
       ${redeemed ? html`<p class="text-sm opacity-75">✨ ${redeemed} ${redeemed > 1 ? 'menús gratis canjeados' : 'menú gratis canjeado'}</p>` : nothing}
     </article>`
