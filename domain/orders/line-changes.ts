@@ -2,6 +2,7 @@
  * Changes of the lines of an order that was sent. Each gives the columns to write, or null when there is nothing to do: the line
  * is gone or paid, or its order is closed.
  */
+import { groupBy } from '../group-by.ts'
 import { placesOfLooseDishes, unitOf } from './bill-lines.ts'
 import type { OrderLine } from './order-line.ts'
 import { cancelled } from './paper.ts'
@@ -24,10 +25,13 @@ export function markUrgent(order: Order, seen: SeenLine, urgente: boolean, now: 
  */
 export function takeOff(order: Order, seen: SeenLine[], wholeMenus: boolean) {
   if (isClosed(order)) return null
-  const items = seen.reduce((lines, each) => {
-    const places = wholeMenus ? placesOfUnit(lines, each) : [placeOfUnit(lines, each)].filter(isThere)
-    return places.reduce(withoutUnit, lines)
-  }, order.items)
+  const menus = groupBy(order.items.keys(), place => order.items[place].parent_menu_id)
+  const placesToGo = (lines: OrderLine[], each: SeenLine) => {
+    const menu = wholeMenus && each.line.parent_menu_id
+    if (menu) return (menus.get(menu) ?? []).filter(place => isOwed(lines[place]))
+    return wholeMenus ? placesOfUnit(lines, each) : [placeOfUnit(lines, each)].filter(isThere)
+  }
+  const items = seen.reduce((lines, each) => placesToGo(lines, each).reduce(withoutUnit, lines), order.items)
   // one that came without dishes is cancelled as it is
   if (items === order.items && items.length) return null
   return items.every(isGone) ? { items, estado: 'cancelada' } : { items }

@@ -196,6 +196,17 @@ describe('the bill', () => {
     expect(take(taken, { ...step, platos: [see(taken, 1)] })?.estado).toBe('cancelada')
   })
 
+  test('hundreds of set menus taken off in as many orders at once keep nobody else waiting', () => {
+    const menus = Array.from({ length: 800 }, (_, n) =>
+      line('Sopa', 'en_cocina', { parent_menu_id: `m${n}` }),
+    )
+    const orders = Array.from({ length: 200 }, () => order(...menus))
+    const platos = menus.map((_, n) => see(orders[0], n))
+    const began = performance.now()
+    for (const each of orders) takeStep(each, { que: 'quitar', platos, menus_enteros: true }, now)
+    expect(performance.now() - began).toBeLessThan(3000)
+  })
+
   test('a dessert left for later is chosen once, with its surcharge and note, and waits for its turn', () => {
     const menu = { parent_menu_id: 'm', es_menu: true }
     const main = line('Ternera', 'en_espera', { ...menu, pase: 2 })
