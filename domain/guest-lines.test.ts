@@ -107,7 +107,7 @@ test('a line takes more units of the very same choice only', () => {
 
 test('a dish with thousands of groups of options keeps nobody else waiting', () => {
   const ids = () => Array.from({ length: 40_000 }, (_, n) => `00000000-0000-4000-8000-${100_000 + n}`)
-  const many = ids().map(id => ({ id, tipo: 'checkbox', opciones: [] }))
+  const many = ids().map(id => ({ id, tipo: 'radio', opciones: [{ nombre: 'Sí' }] }))
   const began = performance.now()
   guestLine(choice(), { ...burger, modificadores_ids: ids().reverse() }, many)
   expect(performance.now() - began).toBeLessThan(3000)

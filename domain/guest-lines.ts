@@ -1,4 +1,5 @@
 /** Orders by guests themselves: they name a product and its options, and the menu says what it is called and costs. */
+import { groupBy } from './group-by.ts'
 import { sumMoney } from './money.ts'
 import { asAsked, isOneOf, keptOption, withFirstOptions } from './options.ts'
 import type { KeptOption, OrderLine } from './orders/order-line.ts'
@@ -48,7 +49,8 @@ export function guestLine(
     one => !options.some(({ grupo, nombre }) => grupo === one.grupo && nombre === one.nombre),
   )
   if (gone) return { refusal: `«${gone.nombre}» ya no se ofrece con «${nombre}». Elige otra vez.` }
-  if (offered.some(group => isOneOf(group) && options.filter(({ grupo }) => grupo === group.id).length > 1))
+  const byGroup = groupBy(options, ({ grupo }) => grupo)
+  if (offered.some(group => isOneOf(group) && (byGroup.get(group.id)?.length ?? 0) > 1))
     return { refusal: `Elige solo una opción de cada grupo para «${nombre}».` }
 
   const precio_unitario = priceWith(options, product, decimals)
@@ -84,12 +86,14 @@ export function guestLine(
 export const pricedOptions = (
   groups: Pick<Group, 'id' | 'opciones'>[],
   chosen: GuestChoice['opciones'],
-): KeptOption[] =>
-  groups.flatMap(({ id, opciones }) => {
-    const names = new Set(chosen.flatMap(({ grupo, nombre }) => (grupo === id ? nombre : [])))
+): KeptOption[] => {
+  const wanted = groupBy(chosen, ({ grupo }) => grupo)
+  return groups.flatMap(({ id, opciones }) => {
+    const names = new Set(wanted.get(id)?.map(({ nombre }) => nombre))
     // where two have one name, it is the first
     return opciones.filter(({ nombre }) => names.delete(nombre)).map(option => keptOption(id, option))
   })
+}
 
 /** The price of one unit of a product with its options. */
 export const priceWith = (

@@ -29,7 +29,10 @@ export const firstOptions = (groups: Group[]): KeptOption[] =>
 export const withFirstOptions = <Chosen extends { grupo: string; nombre: string }>(
   groups: Group[],
   chosen: Chosen[],
-) => [...chosen, ...firstOptions(groups.filter(({ id }) => !chosen.some(({ grupo }) => grupo === id)))]
+) => {
+  const answered = new Set(chosen.map(({ grupo }) => grupo))
+  return [...chosen, ...firstOptions(groups.filter(({ id }) => !answered.has(id)))]
+}
 
 export const keptOption = (grupo: string, { nombre, precio }: ModifierOption): KeptOption => ({
   grupo,

@@ -24,7 +24,8 @@ export interface WebOrder {
 export type Product = Rows['productos'] & {
   /** The web page offers the product now. */
   is_offered: boolean
-  groups: Rows['modificadores'][]
+  /** Nobody chooses: of each group that asks for one option it is the first. */
+  groups: Pick<Rows['modificadores'], 'id' | 'tipo' | 'opciones'>[]
 }
 
 /** Customers who take long over the last page or the card are still served. */
@@ -49,7 +50,8 @@ export const readProducts = (query: Query, restaurant: string, ids: unknown[]) =
   query<Product>(
     `select p.*, p.id::text, p.precio_base::float, p.categoria_id::text, p.estacion_id::text,
        id in (select id from public.get_public_products($1::text::uuid)) as is_offered,
-       (select coalesce(jsonb_agg(m), '[]') from private.options_of(p) m) as groups
+       (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'tipo', tipo, 'opciones', jsonb_build_array(opciones -> 0))), '[]')
+         from private.options_of(p) where tipo = 'radio' and opciones <> '[]') as groups
      from public.productos p
      where local_id = $1::text::uuid and id::text in (select jsonb_array_elements_text($2::text::jsonb))`,
     [restaurant, JSON.stringify(ids)],

@@ -6,3 +6,7 @@ from (select card, sum(free_menus)::integer as menus from private.earnings where
 where charged.card = card.id;
 update private.earnings set stamps = stamps + 10 * free_menus where free_menus > 0;
 alter table private.earnings drop column free_menus;
+
+-- More groups of options than any dish has would fill the memory with those that nobody chooses.
+update public.productos set modificadores_ids = modificadores_ids[:100] where cardinality(modificadores_ids) > 100;
+alter table public.productos add check (cardinality(modificadores_ids) <= 100);

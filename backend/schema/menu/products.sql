@@ -70,7 +70,8 @@ create table public.productos (
   alergenos text[] not null default '{}',
   es_vegano boolean not null default false,
   es_vegetariano boolean not null default false,
-  modificadores_ids uuid[] not null default '{}',
+  -- where nobody chooses, each group adds an option to each dish that is ordered
+  modificadores_ids uuid[] not null default '{}' check (cardinality(modificadores_ids) <= 100),
   productos_relacionados uuid[] not null default '{}',
   traducciones jsonb not null default '{}',
 
