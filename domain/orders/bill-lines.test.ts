@@ -80,6 +80,20 @@ test('dishes of one name that cost differently are told apart by what makes the 
   )
 })
 
+test('a bill of dishes with hundreds of options keeps nobody waiting', () => {
+  const lines = Array.from({ length: 200 }, (_, place) => {
+    const opciones = Array.from({ length: 100 }, (_, n) => ({
+      grupo: `${place} ${n}`,
+      nombre: `${n}`,
+      precio: n,
+    }))
+    return line('Pizza', place, { opciones, notas: opciones.map(({ nombre }) => nombre).join(' | ') })
+  })
+  const began = performance.now()
+  expect(billLines([order('1', ...lines)])[0].options).toHaveLength(99)
+  expect(performance.now() - began).toBeLessThan(3000)
+})
+
 test('dishes without a price belong to the set menu before them, unless something stands between', () => {
   const items = [
     ofMenu('Sopa', 12),

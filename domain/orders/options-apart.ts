@@ -15,18 +15,22 @@ export function optionsApart(lines: OrderLine[]): (line: OrderLine) => string[] 
   for (const equal of groupBy(lines, ({ nombre, es_menu }) => (es_menu ? null : nombre)).values()) {
     if (new Set(equal.map(unitPrice)).size < 2) continue
     const chosen = new Map(equal.map(line => [line, wishesIn(line).options]))
-    const groups = new Set([...chosen.values()].flat().map(({ grupo }) => grupo))
-    const telling = [...groups].filter(
-      group => new Set([...chosen.values()].map(options => costOf(options, group))).size > 1,
-    )
+    const costs = groupBy([...chosen.values()].flatMap(costsByGroup), ([group]) => group)
+    const isTelling = (group: string) => {
+      const known = costs.get(group)?.map(([, cost]) => cost) ?? []
+      return new Set(known.length < chosen.size ? [...known, 0] : known).size > 1
+    }
+    const telling = new Set([...costs.keys()].filter(isTelling))
     for (const [line, options] of chosen)
       apart.set(
         line,
-        options.filter(({ grupo }) => telling.includes(grupo)).map(({ nombre }) => nombre),
+        options.filter(({ grupo }) => telling.has(grupo)).map(({ nombre }) => nombre),
       )
   }
   return line => apart.get(line) ?? []
 }
 
-const costOf = (options: KeptOption[], group: string) =>
-  sumMoney(options.flatMap(({ grupo, precio }) => (grupo === group ? precio : [])))
+const costsByGroup = (options: KeptOption[]) =>
+  [...groupBy(options, ({ grupo }) => grupo)].map(
+    ([group, chosen]) => [group, sumMoney(chosen.map(({ precio }) => precio))] as const,
+  )
