@@ -85,7 +85,8 @@ const words = 'flex min-w-0 flex-1 basis-[9.5rem] items-center gap-3 py-1 text-l
 
 export function cartRow(line: CartLine, position: number) {
   const name = nameOf(line)
-  const note = line.note?.trim() ?? ''
+  // while it is written it stands in its field, which would slip away below it
+  const note = page.noteOf === line ? '' : (line.note?.trim() ?? '')
   const colour = line._especial ? 'bg-accent/15' : line.isMenuHeader ? 'bg-secondary/15' : 'bg-primary/15'
   const facts = html`
     <span class="money grid size-9 shrink-0 place-items-center rounded-field ${colour}">${line.quantity}</span>
