@@ -202,6 +202,7 @@ create function private.fault_of(line jsonb) returns text language sql immutable
       and private.is_type(line -> 'subItems', 'array') and private.is_type(line -> 'sub_items', 'array')
     ) or line @? '$ ? (@.modifiers.type() == "array" && @.modifiers[*] == null
       || @.modificaciones.type() == "array" && @.modificaciones[*] == null
+      || @._modifiers_flat.type() == "array" && @._modifiers_flat[*] == null
       || @.opciones.type() != "array" || @.opciones.size() > 100 || @.opciones[*].type() != "object" || exists (@.opciones[*]
         ? (!(@.nombre.type() == "string" && @.precio.type() == "number") || @.grupo.type() != "string")))' then 'tiene datos que no se entienden'
   end

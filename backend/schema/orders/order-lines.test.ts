@@ -47,6 +47,7 @@ test.each<[string, unknown, string]>([
   ['an unknown state', [dish({ estado_item: 'volando' })], 'su estado no existe'],
   ['a note that is none', [dish({ notas: { sal: false } })], 'datos que no se entienden'],
   ['options that are none', [dish({ modifiers: [null] })], 'datos que no se entienden'],
+  ['nor in the other list', [dish({ _modifiers_flat: [null] })], 'datos que no se entienden'],
   ['no list of chosen options', [dish({ opciones: null })], 'datos que no se entienden'],
   ['an option without a name', [dish({ opciones: [chosen, { precio: 1 }] })], 'datos que no se entienden'],
   ['options within options', [dish({ opciones: [[chosen]] })], 'datos que no se entienden'],
