@@ -144,5 +144,5 @@ function chosenWith(line: CartLine) {
       ? line.modifiers.map(({ nombre }) => nombre)
       : []
   return html`${words.length ? html`<small class="leading-snug opacity-70">${words.join(' · ')}</small>` : nothing}
-    ${line.note ? html`<small class="truncate pr-2" title=${line.note}>📝 ${line.note}</small>` : nothing}`
+    ${line.note ? html`<small class="line-clamp-6 pr-2 wrap-anywhere">📝 ${line.note}</small>` : nothing}`
 }
