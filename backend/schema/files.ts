@@ -50,7 +50,7 @@ export const schemaFiles = [
   'changes/042_printers_without_paper.sql',
   'changes/043_prizes_without_product.sql',
   'changes/044_carts_of_forgotten_members.sql',
-  'changes/045_counter.sql',
+  'changes/045_stamps_that_add_up.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',
