@@ -329,6 +329,22 @@ test.each([
   expect(await standing()).toMatchObject({ due: 0, table: 'libre' })
 })
 
+test('a bill that is divided anew is for those who have paid no part of it yet', async () => {
+  const [ana, ...others] = [await diner('Ana', 10), await diner('Luis', 20), await diner('Eva', 6)]
+  const divide = async (parts: number | null) =>
+    sql(`select private.divide_bill(m, ${parts}) from mesas m where id = '${table}'`)
+  await divide(3)
+  const { division } = await billOf()
+  await pay((await open(ana, 'part', 12, { division: division?.id, part: 1 })).session_id)
+  await divide(null)
+  await divide(2)
+  const asked = await sql<{ device_id: string }>(
+    `select device_id from comensales where id::text = any (select jsonb_array_elements_text(split_config -> 'comensales')
+      from mesas where id = '${table}')`,
+  )
+  expect(asked.map(({ device_id }) => device_id).toSorted()).toEqual(others.toSorted())
+})
+
 test('a discount on dishes of several orders leaves none of these below zero', async () => {
   const ana = await diner('Ana', 1)
   await order([50], { comensal_nombre: 'Ana' })

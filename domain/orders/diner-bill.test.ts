@@ -62,7 +62,14 @@ test.each<{ what: string; orders: OrderLine[][]; costs: number[] }>([
   expect(owedDishes({ comandas: billed(orders), descuento: null }).map(({ amount }) => amount)).toEqual(costs)
 })
 
-test.each<{ who: string; first?: OrderLine[]; later?: OrderLine[]; counted?: boolean; pays: boolean }>([
+test.each<{
+  who: string
+  first?: OrderLine[]
+  later?: OrderLine[]
+  counted?: boolean
+  hasPaid?: boolean
+  pays: boolean
+}>([
   { who: 'who owes a dish', first: [dish(9, ana)], pays: true },
   { who: 'who only came to pay', pays: true },
   { who: 'who came later and has ordered', later: [dish(5, ana)], pays: false },
@@ -71,14 +78,24 @@ test.each<{ who: string; first?: OrderLine[]; later?: OrderLine[]; counted?: boo
     first: [dish(9, { ...ana, pagado_el: 'antes' })],
     pays: false,
   },
+  { who: 'who had paid all own dishes, of which the bill says nothing any more', hasPaid: true, pays: false },
+  {
+    who: 'who has paid a part of it when it was divided otherwise',
+    first: [dish(9, ana)],
+    hasPaid: true,
+    pays: false,
+  },
   { who: 'who was counted, and orders a coffee after it', later: [dish(2, ana)], counted: true, pays: true },
-])('of a divided bill a part is paid by $who: $pays', ({ first = [], later = [], counted, pays }) => {
-  const division = {
-    id: 'd',
-    partes: [],
-    comandas: ['0'],
-    comensales: counted ? [ana.comensal_id] : [luis.comensal_id],
-  }
-  const diner = { id: ana.comensal_id, nombre: ana.comensal_nombre }
-  expect(paysPart({ comandas: billed([[dish(20, luis), ...first], later]), division }, diner)).toBe(pays)
-})
+])(
+  'of a divided bill a part is paid by $who: $pays',
+  ({ first = [], later = [], counted, hasPaid, pays }) => {
+    const division = {
+      id: 'd',
+      partes: [],
+      comandas: ['0'],
+      comensales: counted ? [ana.comensal_id] : [luis.comensal_id],
+    }
+    const diner = { id: ana.comensal_id, nombre: ana.comensal_nombre, ha_pagado: hasPaid === true }
+    expect(paysPart({ comandas: billed([[dish(20, luis), ...first], later]), division }, diner)).toBe(pays)
+  },
+)

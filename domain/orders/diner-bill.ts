@@ -168,14 +168,18 @@ export function billByDish(bill: TableBill): TableBill {
 }
 
 /**
- * Whether a diner pays one of the equal parts: not who has paid the own dishes before, nor who came later and pays them now. Who has
- * none may have come in order to pay.
+ * Whether a diner pays one of the equal parts: not who has paid before, nor who came later and pays the own dishes now. Who has none
+ * may have come in order to pay.
  */
-export function paysPart({ comandas, division }: Pick<TableBill, 'comandas' | 'division'>, diner: Diner) {
+export function paysPart(
+  { comandas, division }: Pick<TableBill, 'comandas' | 'division'>,
+  diner: Diner & { ha_pagado: boolean },
+) {
   if (!division) return false
   const { comensales, partes } = division
   if (comensales?.includes(diner.id) || partes.some(({ comensal_id }) => comensal_id === diner.id))
     return true
+  if (diner.ha_pagado) return false
   const own = billLines(comandas).filter(line => line.kind !== 'discount' && isOfDiner(line, diner))
   const isDivided = ({ paid, orderIds }: BillLine) =>
     !paid && orderIds.some(id => division.comandas.includes(id))

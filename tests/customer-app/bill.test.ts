@@ -72,7 +72,6 @@ test('one pays the own dishes, one a part, the till the rest, and all are thanke
   await openBill(luis)
   await luis.getByText('-20.50€').waitFor()
   await press(luis, 'Dividir la cuenta')
-  await press(luis, 'Una persona menos')
   await press(luis, 'Dividir para toda la mesa')
   await marta.getByRole('button', { name: 'Pagar mi parte (6.75€)' }).waitFor()
   // but not who has paid the own dishes

@@ -180,13 +180,19 @@ begin
       from public.clientes member where id = at_table.cliente_id) end);
 end $$;
 
-/** The diners with phones for whom a bill is divided into so many parts: those who still owe something of it come first. */
+/**
+ * The diners with phones for whom a bill is divided into so many parts: those who still owe something of it come first, and last who
+ * has paid a part of it already.
+ */
 create function private.diners_of_parts(seating uuid, orders uuid[], parts integer) returns uuid[]
   language sql stable set search_path = '' as $$
   select array(
     select id from public.comensales c where sesion_id = seating
-    order by exists (select from public.comandas o, jsonb_array_elements(items) line
-      where o.id = any (orders) and line ->> 'comensal_id' = c.id::text and private.is_owed(line)) desc, es_anfitrion desc, id limit parts)
+    order by exists (select from public.pagos p where p.mesa_sesion_id = seating and tipo_pago = 'parcial_por_partes'
+        and estado = 'confirmado' and comanda_id is null and datos_cliente ->> 'comensal_id' = c.id::text),
+      exists (select from public.comandas o, jsonb_array_elements(items) line
+        where o.id = any (orders) and line ->> 'comensal_id' = c.id::text and private.is_owed(line)) desc, es_anfitrion desc, id
+    limit parts)
 $$;
 
 /**
