@@ -81,19 +81,31 @@ $$;
 
 -- ---------------------------------------------------------------- the wrong table was charged
 
+/** Guests whose bill was charged have opened their table again with one of their phones: to order a coffee. */
+create function private.are_back(at_table public.mesas, of_guests uuid) returns boolean
+  language plpgsql stable set search_path = '' as $$
+begin
+  return exists (select from public.comensales now_there join public.comensales c using (device_id)
+    where now_there.sesion_id = at_table.sesion_actual_id and c.sesion_id = of_guests);
+end $$;
+
 /**
- * Whether the guests of a whole bill may still sit there, though the staff have charged it: their table is free, and nobody has
- * ordered or paid there since. The next day they have gone, and so they have when something of the bill was given back before.
+ * Whether the guests of a whole bill may still sit there, though the staff have charged it: their table is free or theirs again, and
+ * nobody else has ordered or paid there since. The next day they have gone, and so they have when something of the bill was given
+ * back before.
  */
 create function private.may_still_sit(payment public.pagos) returns boolean
   language plpgsql stable set search_path = '' as $$
+declare at_table public.mesas;
 begin
+  select * into at_table from public.mesas where id = payment.mesa_id;
   return payment.tipo_pago = 'completo' and payment.estado = 'confirmado' and not private.is_from_phone(payment)
-    and exists (select from public.mesas m join public.locales l on l.id = m.local_id
-      where m.id = payment.mesa_id and m.estado = 'libre' and date_trunc('day', now() at time zone zona_horaria - interval '5 hours')
+    and (at_table.estado = 'libre' or private.are_back(at_table, payment.mesa_sesion_id))
+    and exists (select from public.locales
+      where id = payment.local_id and date_trunc('day', now() at time zone zona_horaria - interval '5 hours')
         = date_trunc('day', payment.creado_el at time zone zona_horaria - interval '5 hours'))
-    and not exists (select from public.comandas
-      where mesa_id = payment.mesa_id and creado_el > payment.creado_el and sesion_id <> payment.mesa_sesion_id)
+    and not exists (select from public.comandas where mesa_id = payment.mesa_id and creado_el > payment.creado_el
+      and sesion_id <> payment.mesa_sesion_id and sesion_id is distinct from at_table.sesion_actual_id)
     and not exists (select from public.pagos where mesa_id = payment.mesa_id and creado_el > payment.creado_el)
     and not exists (select from public.pagos where mesa_sesion_id = payment.mesa_sesion_id and anulado_el > payment.creado_el);
 end $$;
@@ -107,8 +119,16 @@ create function private.open_bill_again(payment public.pagos) returns void
 declare
   decimals integer := (select private.decimals(config_fiscal) from public.locales where id = payment.local_id);
   part public.pagos;
+  since uuid;
 begin
+  update public.mesa_sesiones set estado = 'cerrada'
+  where mesa_id = payment.mesa_id and estado in ('activa', 'pago_colectivo') returning id into since;
   update public.mesa_sesiones set estado = 'activa' where id = payment.mesa_sesion_id;
+  if since is not null then
+    -- what they have begun since belongs to their bill
+    update public.mesas set sesion_actual_id = payment.mesa_sesion_id where id = payment.mesa_id;
+    perform private.merge_seatings(since, payment.mesa_sesion_id);
+  end if;
   perform private.seat(payment.mesa_id, payment.local_id, acting_for => payment.mesa_sesion_id);
   update public.mesas m set (pax, comensales, descuento_aplicado, valor_descuento_actual, tipo_descuento, cliente_id) = (
     select pax, comensales, descuento_aplicado, valor_descuento_actual, tipo_descuento, payment.socio_id

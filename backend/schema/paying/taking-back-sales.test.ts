@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
 import type { Functions } from '../../../domain/rows.ts'
 import type { SalesPage } from '../../../domain/sales/history.ts'
-import { account, aRestaurant, callFunction, staff } from '../../../tests/support/callers.ts'
+import { account, aRestaurant, callFunction, nobody, staff } from '../../../tests/support/callers.ts'
 import { db, startService } from '../../../tests/support/site.ts'
 import type { Caller } from '../../server/database/index.ts'
 
@@ -247,6 +247,30 @@ test('the till was closed in between: the next one gives the money back, and tak
   })
   await payAll(table)
   expect(await inTill()).toMatchObject({ total_ventas: 0, efectivo_teorico: 100, pendientes: { mesas: [] } })
+})
+
+test('who has scanned again to order a coffee owes it together with the dinner that others were charged', async () => {
+  const table = await aTable(20)
+  const tableToken = randomUUID()
+  await sql(`update mesas set qr_code_data = '${tableToken}' where id = '${table}'`)
+  const scan = (p_device_id: string, p_nombre: string) =>
+    call('rpc_unirse_mesa', { p_nombre, p_device_id }, { ...nobody, tableToken })
+  const [rosa, tom] = [randomUUID(), randomUUID()]
+  await scan(rosa, 'Rosa')
+  await scan(tom, 'Tom')
+  const dinner = await payAll(table)
+  const again = await scan(rosa, 'Rosa')
+  await sql(`insert into comandas (local_id, mesa_id, items)
+    values ($here, '${table}', '[{"nombre": "Café", "precio_unitario": 2, "comensal_id": "${again}"}]')`)
+  expect(await foretold(dinner)).toBe('preguntar')
+  await takeBack(dinner.ticket_fiscal_id, true)
+  const bill = await billOf(table)
+  expect(bill).toMatchObject({ pendiente: 22, comensales: 2 })
+  const phones = await sql<{ id: string }>(
+    `select id::text from comensales where sesion_id = '${bill.sesion_id}' and device_id = '${rosa}'`,
+  )
+  expect(bill.comandas.map(({ items }) => items[0].comensal_id)).toEqual([undefined, phones[0].id])
+  expect(await payAll(table)).toMatchObject({ importe: 22 })
 })
 
 const sitDown = (table: string) =>
