@@ -221,6 +221,11 @@ test('a part that two phones pay is paid once; one of a division that was taken 
   expect(await pay(twice[1].session_id)).toMatchObject({ estado: 'devuelto' })
   expect(await pay(eva.session_id)).toMatchObject({ estado: 'pagado' })
   expect(await standing()).toMatchObject({ paid: 30, due: 40 })
+  // who is about to pay one of two parts when there are three pays one of these
+  const half = await open(phones[0], 'part', 20, { division: (await divide(2)).division?.id, part: 1 })
+  await holdOff()
+  await divide(3)
+  expect(await pay(half.session_id)).toMatchObject({ estado: 'devuelto' })
 })
 
 test('a card page is closed as soon as nobody owes its amount any more', async () => {

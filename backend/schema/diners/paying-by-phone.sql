@@ -127,9 +127,9 @@ begin
 exception when raise_exception then
   get stacked diagnostics reason = pg_exception_detail;
   -- Payments that count for the whole bill: for dishes whose discount has changed, and a part that nobody has paid, of a division that
-  -- was taken back.
+  -- was taken back. Where the bill is divided otherwise by now, its diner pays one of those parts.
   if reason = 'discount_changed' or wanted ? 'p_parte' and not exists (select from public.mesas
-      where id = (wanted ->> 'p_mesa_id')::uuid and split_config ->> 'id' = wanted ->> 'p_division')
+      where id = (wanted ->> 'p_mesa_id')::uuid and split_config is not null)
     and not exists (select from public.pagos where mesa_sesion_id = (wanted ->> 'p_sesion_id')::uuid
       and estado = 'confirmado' and datos_cliente ->> 'division' = wanted ->> 'p_division'
       and split_parte_num = (wanted ->> 'p_parte')::integer)
