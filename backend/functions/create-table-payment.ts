@@ -1,7 +1,7 @@
 /** Opens a checkout at the card provider for what a diner wants to pay of the table's bill. */
 import type { AnswerOf, BodyOf } from '../../domain/http-functions/index.ts'
 import { type BillLine, linesToPay } from '../../domain/orders/bill-lines.ts'
-import { billByDish, linesOfDiner, owedDishes, priceOfLines } from '../../domain/orders/diner-bill.ts'
+import { billByDish, owedByDiner, owedDishes, priceOfLines } from '../../domain/orders/diner-bill.ts'
 import { quantityOf } from '../../domain/orders/prices.ts'
 import type { TableBill } from '../../domain/orders/table-bill.ts'
 import type { CardCheckout } from '../jobs/settling-checkouts.ts'
@@ -114,11 +114,11 @@ function findOnBill({ comensal, cuenta, decimales }: Payer, asked: Asked) {
     return { p_division: asked.division, p_parte: asked.part, p_importe: part.importe }
   }
   const bill = billByDish(cuenta)
-  const picked =
-    asked.mode === 'mine' ? linesOfDiner(bill, comensal, decimales) : pickedOf(bill, asked, decimales)
-  if (!picked.length && cuenta.division) throw refused(forDiners.bill_divided)
-  if (!picked.length) return null
-  const { amount, discount, lines } = priceOfLines(bill, picked, decimales)
+  const mine = asked.mode === 'mine' ? owedByDiner(cuenta, comensal, decimales) : null
+  const { amount, discount, lines } = mine ?? priceOfLines(bill, pickedOf(bill, asked, decimales), decimales)
+  if (!lines.length && cuenta.division) throw refused(forDiners.bill_divided)
+  if (!lines.length) return null
+  if (mine?.inParts) return amount ? { p_a_cuenta: true, p_comandas: [], p_importe: amount } : null
   return { p_lineas: linesToPay(lines), p_descuento: discount, p_importe: amount }
 }
 

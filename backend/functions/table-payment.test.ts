@@ -350,6 +350,26 @@ test('a bill that is divided anew is for those who have paid no part of it yet',
   expect(asked.map(({ device_id }) => device_id).toSorted()).toEqual(others.toSorted())
 })
 
+test('who has paid a part owes only the rest of the own dishes when the bill is not divided any more', async () => {
+  const [ana, luis, eva] = [await diner('Ana', 20), await diner('Luis', 10), await diner('Eva', 6)]
+  const divide = async (parts: number | null) =>
+    sql(`select private.divide_bill(m, ${parts}) from mesas m where id = '${table}'`)
+  await divide(3)
+  for (const [phone, part] of [
+    [ana, 1],
+    [eva, 3],
+  ] as const)
+    await pay((await open(phone, 'part', 12, { division: (await billOf()).division?.id, part })).session_id)
+  await divide(null)
+  await expect(open(ana, 'mine', 20)).rejects.toThrow('La cuenta ha cambiado')
+  await expect(open(eva, 'mine', 0)).rejects.toThrow('La cuenta ha cambiado')
+  expect(await pay((await open(ana, 'mine', 8)).session_id)).toMatchObject({ estado: 'pagado' })
+  expect(await standing()).toMatchObject({ paid: 32, due: 4 })
+  // his beer is paid in part by what Eva has paid for more than she had
+  await pay((await open(luis, 'all', 4)).session_id)
+  expect(await standing()).toMatchObject({ paid: 36, tickets: 36, sold: 36, table: 'libre' })
+})
+
 test('a discount on dishes of several orders leaves none of these below zero', async () => {
   const ana = await diner('Ana', 1)
   await order([50], { comensal_nombre: 'Ana' })

@@ -188,6 +188,17 @@ export function paysPart(
 
 // ---------------------------------------------------------------- the own dishes, or some
 
+/**
+ * What a diner still has to pay for the own dishes. What this phone has paid of the whole bill counts for them: it may not be divided
+ * any more.
+ */
+export function owedByDiner(bill: TableBill, diner: Diner, decimals = 2) {
+  const byDish = billByDish(bill)
+  const own = priceOfLines(byDish, linesOfDiner(byDish, diner, decimals), decimals)
+  const inParts = bill.division ? 0 : (bill.partes_de[diner.id] ?? 0)
+  return { ...own, inParts, amount: Math.max(0, roundMoney(own.amount - inParts, decimals)) }
+}
+
 /** The unpaid dishes that this diner has ordered. */
 export const linesOfDiner = ({ comandas }: Pick<TableBill, 'comandas'>, diner: Diner, decimals = 2) =>
   billLines(comandas, null, decimals).filter(

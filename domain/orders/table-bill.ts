@@ -49,6 +49,8 @@ export interface TableBill {
   pagado: number
   /** Of `pagado`, the parts that come off the unpaid orders. */
   pagado_en_partes: number
+  /** What diners have paid of that with their phones, by their ids. */
+  partes_de: Record<string, number>
   /** Due now: this is charged. */
   pendiente: number
   division: Division | null

@@ -9,6 +9,7 @@ const bill = (...orders: OrderLine[][]) => ({
   descuento: null,
   pagado: 0,
   pagado_en_partes: 0,
+  partes_de: {},
   pendiente: 0,
   division: null,
   por_llegar: [],

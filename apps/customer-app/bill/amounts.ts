@@ -5,6 +5,7 @@ import {
   billByDish,
   isOfDiner,
   linesOfDiner,
+  owedByDiner,
   owedDishes,
   paysPart,
   priceOfLines,
@@ -66,8 +67,10 @@ export function myLines(bill: TableBill) {
 }
 
 export function myCharge(bill: TableBill): Charge | null {
-  const { lines, amount } = myLines(billByDish(bill))
-  return lines.length ? atMostAll(bill, { mode: 'mine', amount }) : null
+  const diner = me()
+  if (!diner) return null
+  const { lines, amount, inParts } = owedByDiner(bill, diner, currency().decimals)
+  return lines.length && (amount || !inParts) ? atMostAll(bill, { mode: 'mine', amount }) : null
 }
 
 export function pickedCharge(bill: TableBill, picked: BillLine[]): Charge | null {

@@ -1,6 +1,6 @@
 /** Dividing the bill into equal parts: for the whole table, by any of its guests. */
 import { html } from 'lit-html'
-import { linesOfDiner } from '../../../domain/orders/diner-bill.ts'
+import { owedByDiner } from '../../../domain/orders/diner-bill.ts'
 import { backendClient } from '../../shared/backend/index.ts'
 import { formatPrice } from '../../shared/currency.ts'
 import { redraw } from '../../shared/draw.ts'
@@ -14,14 +14,12 @@ import { page } from '../state.ts'
 import { shareOf } from './amounts.ts'
 
 /** Not who has paid the own dishes before. */
-const whoShare = () =>
-  page.now.comensales.filter(
-    diner => !diner.ha_pagado || (page.now.cuenta && linesOfDiner(page.now.cuenta, diner).length),
-  )
+const whoShare = ({ comensales, cuenta }: typeof page.now) =>
+  comensales.filter(diner => !diner.ha_pagado || (cuenta && owedByDiner(cuenta, diner).amount))
 
 export async function chooseDivision() {
   if (!(await hasName())) return
-  let parts = Math.max(2, whoShare().length)
+  let parts = Math.max(2, whoShare(page.now).length)
   const change = (by: number) => () => {
     parts += by
     redraw()

@@ -55,7 +55,10 @@ $$;
 
 -- ---------------------------------------------------------------- what the server calls
 
-/** Registers a payment of a table that has been described as its functions take it. Answers the payment's id. */
+/**
+ * Registers a payment of a table that has been described as its functions take it. Answers the payment's id, or null where nobody owes
+ * any more what was to be paid on account (`p_a_cuenta`).
+ */
 create function private.charge_as_wanted(wanted jsonb) returns uuid
   language plpgsql set search_path = '' as $$
 declare w record;
@@ -63,8 +66,10 @@ begin
   select * into w from jsonb_to_record(wanted) as payment (p_mesa_id uuid, p_sesion_id uuid, p_importe numeric,
     p_metodo_pago text, p_idempotency_key text, p_terminal text, p_device text, p_comandas uuid[],
     p_descuento_pct numeric, p_propina numeric, p_lineas jsonb, p_descuento numeric, p_division uuid, p_parte integer,
-    p_socio_id uuid);
-  if w.p_lineas is not null then
+    p_socio_id uuid, p_a_cuenta boolean);
+  if w.p_a_cuenta then
+    return private.pay_on_account(wanted);
+  elsif w.p_lineas is not null then
     return private.charge_lines(w.p_mesa_id, w.p_sesion_id, w.p_lineas, w.p_importe, w.p_metodo_pago,
       w.p_idempotency_key, w.p_terminal, w.p_device, w.p_descuento, w.p_socio_id) -> 'pago' ->> 'id';
   elsif w.p_parte is not null then
@@ -79,7 +84,9 @@ end $$;
 create function private.must_be_chargeable(wanted jsonb) returns void
   language plpgsql set search_path = '' as $$
 begin
-  perform private.charge_as_wanted(wanted);
+  if private.charge_as_wanted(wanted) is null then
+    raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.' using detail = 'bill_changed';
+  end if;
   raise sqlstate 'ZV001';
 exception when sqlstate 'ZV001' then null;
 end $$;

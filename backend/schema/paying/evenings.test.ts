@@ -6,7 +6,7 @@ import { randomUUID } from 'node:crypto'
 import { beforeAll, expect, test } from 'vitest'
 import { sumMoney } from '../../../domain/money.ts'
 import { billLines, linesToPay } from '../../../domain/orders/bill-lines.ts'
-import { billByDish, linesOfDiner, priceOfLines } from '../../../domain/orders/diner-bill.ts'
+import { billByDish, owedByDiner, priceOfLines } from '../../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import type { StoredQuarter } from '../../../domain/quarter-books/books.ts'
 import type { Rows } from '../../../domain/rows.ts'
@@ -182,7 +182,7 @@ async function openEvening(seed: number, decimals: number) {
       const wish = one([
         { mode: 'all', amount: bill.pendiente },
         ...(bill.division ? [{ mode: 'part', ...openPart(bill) }] : []),
-        { mode: 'mine', amount: price(linesOfDiner(byDish, phone, decimals)) },
+        { mode: 'mine', amount: owedByDiner(bill, phone, decimals).amount },
         { mode: 'lines', lines: linesToPay(picked), amount: price(picked) },
       ])
       const asked = { id: randomUUID(), device_id: phone.device, return_url: 'http://paca.test/', ...wish }

@@ -160,8 +160,7 @@ begin
   payment := (private.registered_payment(restaurant.id, p_cobro ->> 'p_idempotency_key',
     private.money(restaurant, private.number_in(p_cobro, 'p_importe')), method, (p_cobro ->> 'p_sesion_id')::uuid)).id;
   if payment is null then
-    payment := case when p_cobro -> 'p_a_cuenta' = 'true' then private.pay_on_account(p_cobro)
-      else private.charge_as_wanted(p_cobro) end;
+    payment := private.charge_as_wanted(p_cobro);
     if payment is null then
       raise 'La cuenta de la mesa ha cambiado. Revísala y vuelve a cobrar.' using detail = 'bill_changed';
     end if;

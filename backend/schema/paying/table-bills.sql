@@ -29,6 +29,15 @@ begin
     where mesa_sesion_id = seating and tipo_pago = 'parcial_por_partes' and estado = 'confirmado' and comanda_id is null);
 end $$;
 
+/** The same by the diners who have paid them with their phones: {id: sum}. */
+create function private.parts_of_diners(seating uuid) returns jsonb language plpgsql stable set search_path = '' as $$
+begin
+  return (select coalesce(jsonb_object_agg(diner, paid), '{}') from (
+    select datos_cliente ->> 'comensal_id' as diner, sum(importe) as paid from public.pagos
+    where mesa_sesion_id = seating and tipo_pago = 'parcial_por_partes' and estado = 'confirmado' and comanda_id is null
+      and datos_cliente ? 'comensal_id' group by 1) parts);
+end $$;
+
 -- Every map of the tables shows what is still due, and hears of it with the table.
 create function private.tell_parts_paid() returns trigger language plpgsql set search_path = '' as $$
 begin
@@ -163,6 +172,7 @@ begin
     'pagado', paid + bill.parts + (select coalesce(sum(total), 0) from public.comandas
       where sesion_id = at_table.sesion_actual_id and pagado and estado <> 'cancelada'),
     'pagado_en_partes', bill.parts,
+    'partes_de', case when bill.parts > 0 then private.parts_of_diners(at_table.sesion_actual_id) else '{}' end,
     'pendiente', bill.due,
     'division', case when private.orders_divided(at_table.split_config) && bill.orders then jsonb_build_object(
       'id', at_table.split_config -> 'id',
@@ -188,8 +198,7 @@ create function private.diners_of_parts(seating uuid, orders uuid[], parts integ
   language sql stable set search_path = '' as $$
   select array(
     select id from public.comensales c where sesion_id = seating
-    order by exists (select from public.pagos p where p.mesa_sesion_id = seating and tipo_pago = 'parcial_por_partes'
-        and estado = 'confirmado' and comanda_id is null and datos_cliente ->> 'comensal_id' = c.id::text),
+    order by private.parts_of_diners(seating) ? c.id::text,
       exists (select from public.comandas o, jsonb_array_elements(items) line
         where o.id = any (orders) and line ->> 'comensal_id' = c.id::text and private.is_owed(line)) desc, es_anfitrion desc, id
     limit parts)
