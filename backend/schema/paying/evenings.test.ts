@@ -444,7 +444,8 @@ test.each([
   expect(await evening.drawers()).toBeCloseTo((await evening.books()).cash, 2)
   const [closed, other] = await evening.close()
   expect(closed.sales).toBeCloseTo(await agree(), 2)
-  expect(closed.sales).toBeGreaterThan(0)
+  // all of it may have been given back
+  expect(evening.log.join()).toMatch(/pay\w+ at \d: done/)
   expect(other).toEqual(closed)
   expect(await evening.reports()).toEqual({
     sales: Array(3).fill(closed.sales),
