@@ -58,6 +58,8 @@ export interface TableBill {
   por_llegar: StillToCome[]
   /** The guests have paid on their phones, and keep the table until they have got that. */
   esperan: boolean
+  /** They owe nothing for what they have had: whoever frees the table cancels none of it. */
+  saldada: boolean
   /** Diners who joined from their phones. */
   comensales: number
   /** For the staff: the member of the club who earns with what is charged, and whether a phone at the table is signed in as that. */

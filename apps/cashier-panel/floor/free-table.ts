@@ -30,10 +30,10 @@ const free = (table: Table) =>
     refused: ({ message }) => alert(`Error al liberar la mesa: ${message}`),
   })
 
-const askToFree = async (number: string, { comandas, pendiente, pagado }: TableBill) =>
+const askToFree = async (number: string, { comandas, pendiente, pagado, saldada }: TableBill) =>
   // whoever has paid loses nothing
   (!comandas.length && pagado > 0) ||
-  (comandas.length
+  (comandas.length && !saldada
     ? confirmDelete(
         `⚠️ Mesa ${number} tiene ${comandas.length} comanda(s) sin cobrar por ${formatPrice(pendiente)}. ` +
           '¿Liberar igualmente? Las comandas se marcarán como CANCELADAS.',

@@ -14,6 +14,7 @@ const bill = (...orders: OrderLine[][]) => ({
   division: null,
   por_llegar: [],
   esperan: false,
+  saldada: false,
   comensales: 0,
   socio: null,
   comandas: orders.map((items, i) => ({ id: `${i}`, estado: 'en_cocina', creado_el: '', version: 0, items })),

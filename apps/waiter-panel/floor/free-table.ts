@@ -27,8 +27,9 @@ export const liberarMesaCamarero = () =>
   })
 
 /** Orders are not thrown away by one wrong tap. */
-async function isAgreed(number: string, { comandas, pendiente, pagado }: TableBill) {
-  if (!comandas.length) return pagado > 0 || confirm(`¿Liberar Mesa ${number}?`)
+async function isAgreed(number: string, { comandas, pendiente, pagado, saldada }: TableBill) {
+  if (!comandas.length && pagado > 0) return true
+  if (!comandas.length || saldada) return confirm(`¿Liberar Mesa ${number}?`)
   return confirmDelete(
     `Mesa ${number} tiene ${comandas.length} comanda(s) sin cobrar por ${formatPrice(pendiente)}.\n\n` +
       '¿Liberar igualmente? Las comandas se cancelarán.',

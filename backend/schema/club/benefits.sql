@@ -75,6 +75,28 @@ begin
     select id from private.unused_discounts(placed.sesion_id) id);
 end $$;
 
+/** These orders cost less by now than the cashback on them: so much of it their members have again. */
+create function private.return_cashback(orders uuid[], too_much numeric) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  gift record;
+  rest numeric;
+begin
+  for gift in
+    select id, (place - 1)::text as place, line, -private.unit_price(line) as worth
+    from public.comandas, jsonb_array_elements(items) with ordinality all_lines (line, place)
+    where id = any (orders) and line -> 'club_meta' ->> 'type' = 'cashback' and private.is_owed(line) order by id, place
+  loop
+    rest := least(too_much, gift.worth);
+    exit when rest <= 0;
+    -- a use that lies on no line goes back by itself
+    perform private.part_of_gift(gift.line, rest, gift.id, gift.id);
+    update public.comandas set items = jsonb_set(items, array[gift.place], private.gift_of(gift.line, gift.worth - rest))
+    where id = gift.id;
+    too_much := too_much - rest;
+  end loop;
+end $$;
+
 -- ---------------------------------------------------------------- gifts for a dish
 
 /**

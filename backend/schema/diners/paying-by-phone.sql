@@ -281,7 +281,8 @@ begin
     select jsonb_build_object(
       'estado', case when exists (select from public.mesas where sesion_actual_id = seating.id) then null
         when exists (select from paid where mine or tipo_pago = 'completo') then 'pagada'
-        when exists (select from paid) and not private.lost_all_dishes(diner) then 'pagada' else 'cancelada' end,
+        when exists (select from public.comandas where sesion_id = seating.id and estado = 'pagada')
+          and not private.lost_all_dishes(diner) then 'pagada' else 'cancelada' end,
       'yo', diner.id,
       'pagado', coalesce(sum(importe) filter (where mine), 0),
       'por_llegar', private.still_to_come(seating.id),

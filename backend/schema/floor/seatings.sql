@@ -77,18 +77,42 @@ create trigger keep_member before update of cliente_id on public.mesas for each 
   when (current_user in ('zantivo_account', 'zantivo_staff') and new.cliente_id is distinct from old.cliente_id)
   execute function private.keep_member();
 
-/** Frees a table that is locked with its orders. Whatever is still unpaid there is cancelled; what was paid of it stays sold. */
+/**
+ * These guests owe nothing for what they have ordered: they have paid in parts, or something of it is at the pass or served, and a
+ * benefit of the club has paid for the meal, or it was on the house.
+ */
+create function private.is_settled(at_table public.mesas, bill record) returns boolean
+  language plpgsql stable set search_path = '' as $$
+declare awaited jsonb;
+begin
+  if bill.due > 0 or bill.orders is null or bill.parts > 0 then
+    return bill.due = 0 and bill.orders is not null;
+  end if;
+  awaited := private.still_to_come(at_table.sesion_actual_id);
+  return exists (
+    select from public.comandas o, jsonb_array_elements(items) line
+    where id = any (bill.orders) and private.is_dish(line) and not private.is_cancelled(line) and not exists (
+      select from jsonb_array_elements(awaited) dish
+      where dish ->> 'comanda_id' = o.id::text and dish -> 'linea' = line and dish ->> 'que' <> 'en_pase'));
+end $$;
+
+/**
+ * Frees a table that is locked with its orders. Whatever is still unpaid there is cancelled; what was paid of it stays sold. A bill
+ * that is settled is closed: the benefits on it are used up, and what is missing still comes.
+ */
 create function private.free_table(table_id uuid) returns void language plpgsql set search_path = '' as $$
 declare
   at_table public.mesas;
   bill record;
+  is_settled boolean;
   sold uuid[];
   payment public.pagos;
 begin
   select * into at_table from public.mesas where id = table_id;
   bill := private.bill_of(at_table);
-  sold := array(select id from private.unpaid_orders where id = any (bill.orders)
-    and (bill.parts > 0 and id = bill.orders[1] or items @? '$[*].pagado_el ? (@ != null)') order by creado_el, id);
+  is_settled := private.is_settled(at_table, bill);
+  sold := case when is_settled then bill.orders else array(select id from private.unpaid_orders where id = any (bill.orders)
+    and (bill.parts > 0 and id = bill.orders[1] or items @? '$[*].pagado_el ? (@ != null)') order by creado_el, id) end;
   if sold = '{}' and bill.parts > 0 then
     -- All that these guests had ordered was deleted since. What is sold in its place is still theirs, also when they had paid the
     -- rest.
@@ -101,8 +125,14 @@ begin
     where mesa_sesion_id = at_table.sesion_actual_id and tipo_pago like 'parcial%' order by creado_el desc limit 1;
     -- lines that an earlier version marked as paid have none
     payment.local_id := at_table.local_id;
-    update public.comandas set items = private.with_owed_cancelled(items) where id = any (sold);
-    perform private.settle(sold, payment, bill.parts);
+    if not is_settled then
+      update public.comandas set items = private.with_owed_cancelled(items) where id = any (sold);
+    elsif bill.discount > 0 then
+      perform private.spend_discount(at_table.sesion_actual_id);
+    end if;
+    perform private.return_cashback(sold, bill.parts + bill.discount - bill.total);
+    perform private.settle(sold, payment, bill.parts,
+      case when bill.discount > 0 then 'Descuento: ' || at_table.valor_descuento_actual end);
   end if;
   update private.unpaid_orders set estado = 'cancelada' where mesa_id = table_id;
   update public.mesas set estado = 'libre' where id = table_id;
