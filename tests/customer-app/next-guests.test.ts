@@ -41,7 +41,6 @@ test('who has paid by phone gets the dish, and who sits down next pays only the 
   await press(ana, 'Pagar')
   await ana.getByText('La mesa sigue siendo vuestra').waitFor()
   await press(ana, 'Volver a la carta')
-  await press(ana, 'Añadir Bravas')
 
   const luis = await openDiner(browser, service, '2', 'Luis')
   await ana.getByText('¡Gracias por visitarnos!').waitFor()
@@ -50,7 +49,7 @@ test('who has paid by phone gets the dish, and who sits down next pays only the 
   await order(luis, 'Flan')
   await press(luis, 'La Cuenta')
   await luis.getByRole('dialog').getByText('4.90€').first().waitFor()
-  for (const hers of ['Ana', 'Lubina', 'Bravas'])
+  for (const hers of ['Ana', 'Lubina'])
     expect(await luis.getByRole('dialog').getByText(hers).count(), hers).toBe(0)
 
   await press(till, /^Mesa 2, ocupada, 4.90€/)
@@ -72,6 +71,33 @@ test('who has paid by phone gets the dish, and who sits down next pays only the 
     { paid: 18 },
     { paid: 4.9 },
   ])
+}, 120_000)
+
+test('the waiter takes the next order where nobody hears of the guests who have paid: it is another bill', async () => {
+  const ana = await openDiner(browser, service, '4', 'Ana')
+  await order(ana, 'Lubina')
+  await press(ana, 'La Cuenta')
+  await press(ana, /PAGAR TODO/)
+  await ana.getByText('Pago de prueba').waitFor()
+  await press(ana, 'Pagar')
+  await ana.getByText('La mesa sigue siendo vuestra').waitFor()
+  await ana.context().close()
+  await sql(`update comensales set ultima_conexion = now() - interval '1 minute' where nombre = 'Ana'`)
+
+  const waiter = await openWaiterPage(browser, service, restaurant)
+  await press(waiter, /^4 ocupada/)
+  await press(waiter, 'Añadir Flan')
+  await press(waiter, /Pulsa para revisar pedido/)
+  await press(waiter, /^ENVIAR COMANDA/)
+  await waiter.getByText('Pedido enviado a cocina').waitFor()
+  await press(waiter, /^4 ocupada/)
+  await press(waiter, /Pulsa para revisar pedido/)
+  await waiter.getByRole('region', { name: 'Cuenta anterior' }).getByText('Lubina').waitFor()
+
+  const luis = await openDiner(browser, service, '4', 'Luis')
+  await press(luis, 'La Cuenta')
+  await luis.getByRole('dialog').getByText('4.90€').first().waitFor()
+  expect(await luis.getByRole('dialog').getByText('Lubina').count()).toBe(0)
 }, 120_000)
 
 test('what somebody has chosen and left in the cart is not for the next guests, who say that they are others', async () => {

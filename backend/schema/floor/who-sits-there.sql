@@ -26,18 +26,23 @@ $$;
 
 /**
  * Whether the guests with their phones have left, as far as another phone can tell: they have paid, or only looked at the menu and
- * put the phones away. Null when nobody can tell: dishes lie in their cart, or one of them is a member of the club.
+ * put the phones away. Nobody has who is choosing dishes. Null when nobody can tell: dishes lie in their cart, or one of them is a
+ * member of the club.
  */
 create function private.have_left(at_table public.mesas) returns boolean
   language plpgsql stable set search_path = '' as $$
+declare
+  seating constant uuid := at_table.sesion_actual_id;
+  have_chosen constant boolean := exists (select from public.carrito_compartido where sesion_id = seating);
 begin
   return case
-    when private.has_paid(at_table) then true
+    when have_chosen and exists (select from public.carrito_compartido chosen join public.comensales c on c.id = comensal_id
+      where chosen.sesion_id = seating and private.is_awake(c)) then false
+    when private.has_paid(at_table) then case when not have_chosen then true end
     when at_table.pax is not null
-      or exists (select from public.comensales c where sesion_id = at_table.sesion_actual_id and private.is_there(c)) then false
+      or exists (select from public.comensales c where sesion_id = seating and private.is_there(c)) then false
     when private.is_forgotten(at_table) then true
-    when exists (select from public.carrito_compartido where sesion_id = at_table.sesion_actual_id)
-      or exists (select from public.comensales where sesion_id = at_table.sesion_actual_id and cliente_id is not null) then null
+    when have_chosen or exists (select from public.comensales where sesion_id = seating and cliente_id is not null) then null
     else private.is_only_scanned(at_table)
   end;
 end $$;
@@ -67,9 +72,11 @@ create function private.are_new_guests(at_table public.mesas, phone text, acting
 begin
   return case
     when exists (select from public.comensales where sesion_id = at_table.sesion_actual_id and device_id = phone) then false
-    -- whoever has paid and waits for a dish may order another one
+    -- whoever has paid and waits for a dish may order another one with it; without a word from their phones others sit there
     when acting_for = at_table.sesion_actual_id
-      then private.has_paid(at_table) and private.still_to_come(acting_for) = '[]'
+      then private.has_paid(at_table) and (private.still_to_come(acting_for) = '[]' or not (
+        exists (select from public.comensales c where sesion_id = acting_for and private.is_awake(c))
+        or exists (select from public.carrito_compartido where sesion_id = acting_for)))
     else coalesce(private.have_left(at_table), they_say_so)
   end;
 end $$;

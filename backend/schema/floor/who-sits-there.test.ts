@@ -83,6 +83,22 @@ const before: Record<string, (table: Place, ana: string) => Promise<unknown>> = 
     await table.order('en_cocina')
     await table.payByPhone()
   },
+  'has paid, and left while a dish was to come': async table => {
+    await table.order('en_cocina')
+    await table.payByPhone()
+    await table.putPhonesAway()
+  },
+  'has paid and chooses more': async (table, ana) => {
+    await table.order('en_cocina')
+    await table.payByPhone()
+    await table.choose(ana)
+  },
+  'has paid and left dishes in the cart': async (table, ana) => {
+    await table.order('en_cocina')
+    await table.payByPhone()
+    await table.choose(ana)
+    await table.putPhonesAway()
+  },
   'has paid and got all of it': async table => {
     await table.order('en_cocina')
     await table.payByPhone()
@@ -102,6 +118,9 @@ test.each<[was: keyof typeof before, phone: string, others: string, staffForHer:
   ['was seated by the staff', hers, hers, hers, hers],
   ['has ordered', hers, hers, hers, hers],
   ['has paid and waits for a dish', own, own, hers, own],
+  ['has paid, and left while a dish was to come', own, own, own, own],
+  ['has paid and chooses more', hers, hers, hers, hers],
+  ['has paid and left dishes in the cart', hers, own, hers, hers],
   ['has paid and got all of it', own, own, own, own],
 ])(
   'where Ana %s, another phone sits down %s, or %s if they say so; staff do who act for her %s, others %s',
@@ -132,7 +151,6 @@ test('the next party reads nothing of the one that has paid, and pays only its o
     cliente_id = '${(await member())[0].id}'`)
   const seating = await table.seating()
   await table.payByPhone()
-  await table.choose(ana)
   const empty = { estado: 'libre', comensales: [], carrito: [], beneficio: null, cuenta: null }
   expect(await table.seenBy('Luis')).toMatchObject({ ...empty, quiza_otros: false })
 
