@@ -231,6 +231,7 @@ export interface Rows {
     listo_el: string | null
     sin_papel_desde: string | null
     ultimo_plato_el: string | null
+    en_espera: boolean | null
   }
   comensales: {
     id: string
@@ -702,6 +703,7 @@ export interface Rows {
     pagado_en_partes: number
     barra_ofrecida_el: string | null
     version: number
+    ultima_sesion_id: string | null
   }
   modificadores: {
     id: string

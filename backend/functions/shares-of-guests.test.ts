@@ -412,8 +412,8 @@ test.each([
 )
 
 test('cashback whose payment is given back is on the bill again; what was not used goes back to its member alone', async () => {
-  await order(ana, dish(3))
-  await order(luis, dish(20))
+  await order(ana, dish(3, { estado_item: 'en_cocina' }))
+  await order(luis, dish(20, { estado_item: 'en_cocina' }))
   await giveCashback(ana, 5)
   await sql(
     `update mesas set descuento_aplicado = true, valor_descuento_actual = '-2€' where id = '${table}'`,

@@ -74,7 +74,7 @@ async function standing(query: Query, ids: string) {
   const [{ orders }] = await query<{ orders: SteppedOrder[] }>(
     `select coalesce(jsonb_agg(o), '[]') as orders from (
        select id, version, estado, items, total, urgente, ultimo_pase_marchado, ultimo_pase_marchado_el, kds_archivada,
-         por_servir, en_cocina_el, listo_el, impresa, private.number_in(datos_cliente, 'comensales') as comensales
+         por_servir, en_espera, en_cocina_el, ultimo_plato_el, listo_el, impresa, private.number_in(datos_cliente, 'comensales') as comensales
        from public.comandas where id = any ($1::text::uuid[])) o`,
     [ids],
   )

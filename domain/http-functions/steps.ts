@@ -96,7 +96,9 @@ export type SteppedOrder = Pick<
   | 'ultimo_pase_marchado_el'
   | 'kds_archivada'
   | 'por_servir'
+  | 'en_espera'
   | 'en_cocina_el'
+  | 'ultimo_plato_el'
   | 'listo_el'
   | 'impresa'
 > & { comensales: number | null }

@@ -1,6 +1,6 @@
 /** Where lines and orders stand, and which orders belong to a table. */
 import type { LineState, OrderLine } from './order-line.ts'
-import { dishesOf, isDish } from './readers.ts'
+import { dishesOf, isDish, isToBeChosen } from './readers.ts'
 
 export const stateOf = (line: OrderLine): LineState => line.estado_item ?? 'en_cocina'
 
@@ -19,6 +19,10 @@ export function isAllServed(lines: OrderLine[]) {
 
 /** Something of it has neither been served nor cancelled: `comandas.por_servir`. */
 export const isToBeServed = (lines: OrderLine[]) => lines.flatMap(dishesOf).some(line => !isDone(line))
+
+/** It waits for a word of the waiter or its guests: a held course, or a dessert to be chosen. */
+export const isHeld = (line: OrderLine) =>
+  stateOf(line) === 'en_espera' || (isToBeChosen(line) && !isDone(line))
 
 const cancelledStates = ['cancelada', 'cancelado']
 const paidStates = ['pagada', 'pagado']

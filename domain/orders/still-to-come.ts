@@ -1,7 +1,7 @@
 /** Dishes that guests have not got yet, for whoever charges them. */
 import { named, together } from './named-dishes.ts'
 import type { OrderLine } from './order-line.ts'
-import { isDish, isToBeChosen } from './readers.ts'
+import { isToBeChosen } from './readers.ts'
 import { stateOf } from './states.ts'
 import type { StillToCome, TableBill } from './table-bill.ts'
 
@@ -17,13 +17,18 @@ type Waiting = Pick<TableBill, 'por_llegar'>
 
 const places = ['en_espera', 'en_cocina', 'en_pase'] as const
 
-/** The dishes of these orders that nobody has brought yet. */
-export const openDishesOf = (orders: { id: string; items: OrderLine[] }[]): StillToCome[] =>
-  orders.flatMap(({ id, items }) =>
-    items.filter(isDish).flatMap(linea => {
-      const place = places.find(one => one === stateOf(linea))
-      return place ? { que: isToBeChosen(linea) ? 'postre' : place, comanda_id: id, linea } : []
-    }),
+/** The dishes of these orders that nobody has brought yet, and somebody still brings. */
+export const openDishesOf = <Order extends { id: string; items: OrderLine[] }>(
+  orders: Order[],
+  isStillBrought: (order: Order, dish: OrderLine) => boolean,
+): StillToCome[] =>
+  orders.flatMap(order =>
+    order.items
+      .filter(dish => isStillBrought(order, dish))
+      .flatMap(linea => {
+        const place = places.find(one => one === stateOf(linea))
+        return place ? { que: isToBeChosen(linea) ? 'postre' : place, comanda_id: order.id, linea } : []
+      }),
   )
 
 export const stillToCome = ({ por_llegar }: Waiting) =>

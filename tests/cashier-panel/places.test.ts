@@ -133,6 +133,17 @@ test('of a table that has paid a part only the rest can be cancelled: it is free
   expect(await standingOf(service, order)).toBe('pagada: Café servido, Copa cancelado')
 })
 
+test('guests who have eaten for nothing are let go without a word of unpaid orders, and none is cancelled', async () => {
+  const invited = { ...priced('Flan', 0), es_regalo: true, estado_item: 'servido' as const }
+  const order = await sendOrder(service, '7', [invited])
+  await openTable('7')
+  await press('Liberar')
+  await till.getByText('¿Liberar Mesa 7? La mesa quedará disponible para nuevos clientes.').waitFor()
+  await press('Liberar mesa')
+  await tile('7', 'libre').waitFor()
+  expect(await standingOf(service, order)).toBe('pagada: Flan servido')
+})
+
 test('dishes are served from the list of the pass, each alone or a table at once', async () => {
   const ready = { estado_item: 'en_pase' as const, precio_unitario: 5 }
   const order = await sendOrder(service, '8', [

@@ -1,6 +1,7 @@
 /** A guest pays by phone between two courses: the next one is released, cooked and carried to the same table. */
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
+import { callFunction, staff } from '../support/callers.ts'
 import { openDiner } from '../support/diner.ts'
 import { dish, openKitchen, openKitchenPage, sendOrder, standingOf } from '../support/kitchen.ts'
 import { browser, service, sql, startSite } from '../support/site.ts'
@@ -77,3 +78,39 @@ test('guests who leave before the dessert give their table back with one tap; th
   await sql('update comandas set kds_archivada = true')
   await atPass(till).getByText('MESA 3').waitFor({ state: 'detached' })
 })
+
+test('a held course goes out an hour after it was paid, and although its money was given back', async () => {
+  await sql(`update locales set nif_fiscal = 'B12345678'`)
+  const eva = await openDiner(browser, service, '4', 'Eva')
+  const order = await sendOrder(service, '4', [
+    dish('Sopa', { pase: 1, precio_unitario: 6 }),
+    dish('Lubina', { pase: 2, precio_unitario: 18, estado_item: 'en_espera' }),
+  ])
+  await payByPhone(eva)
+  const till = await openTill(browser, service, restaurant)
+  const { db } = service.ground
+  const [{ ticket }] = await sql<{ ticket: string }>(
+    `select ticket_fiscal_id as ticket from pagos where comanda_id = $1::text::uuid`,
+    order,
+  )
+  const given = { p_ticket_original_id: ticket, p_motivo: 'Fría' }
+  await callFunction(db, await staff(db, restaurant, 'Cajero'), 'rpc_emitir_rectificativa', given)
+  await sql(
+    `update comandas set creado_el = creado_el - interval '1 hour', pagado_el = pagado_el - interval '1 hour'
+     where id = $1::text::uuid`,
+    order,
+  )
+  await sql(`update mesa_sesiones set pagada_el = pagada_el - interval '1 hour' where pagada_el is not null`)
+  await eva.getByText('1x Lubina (saldrá después)').waitFor()
+
+  const waiter = await openWaiterPage(browser, service, restaurant)
+  await press(waiter, /^4 libre/)
+  const before = waiter.getByRole('region', { name: 'Cuenta anterior' })
+  await before.getByText('Lubina').waitFor()
+  expect(await before.getByText('Sopa').count()).toBe(0)
+  await press(waiter, 'Marchar Pase 2º')
+  await expect.poll(() => standingOf(service, order)).toBe('cancelada: Sopa en_cocina, Lubina en_cocina')
+  await before.getByText('COCINA').first().waitFor()
+  await press(till, /^Mesa 4, libre/)
+  await till.getByText('1x Lubina (en cocina)').waitFor()
+}, 120_000)

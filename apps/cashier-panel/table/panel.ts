@@ -4,7 +4,7 @@ import { openDishesOf, stillToCome } from '../../../domain/orders/still-to-come.
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import { tableLabel } from '../../../domain/tables.ts'
 import { dinersAt } from '../../shared/dining-room/diners.ts'
-import { orders, ordersOfEarlierGuests, tables } from '../../shared/dining-room/live.ts'
+import { isStillBrought, orders, ordersOfEarlierGuests, tables } from '../../shared/dining-room/live.ts'
 import { dishList } from '../../shared/dining-room/named-dishes.ts'
 import type { Table } from '../../shared/dining-room/records.ts'
 import { icon, iconButton } from '../../shared/icon.ts'
@@ -134,7 +134,7 @@ function departure({ left, bill, tableId }: Visit) {
 
 /** Somebody may ask for it here, though the table is free or has other guests. */
 function paidBefore(table: Table) {
-  const dishes = stillToCome({ por_llegar: openDishesOf(ordersOfEarlierGuests(table)) })
+  const dishes = stillToCome({ por_llegar: openDishesOf(ordersOfEarlierGuests(table), isStillBrought) })
   return dishes.length
     ? html`<section class="max-h-32 shrink-0 overflow-y-auto bg-info/15 px-4 py-2 leading-tight" role="status">
         <p class="flex items-start gap-3">

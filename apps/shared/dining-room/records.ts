@@ -21,6 +21,7 @@ export type Table = Pick<
   | 'descuento_aplicado'
   | 'valor_descuento_actual'
   | 'pagado_en_partes'
+  | 'ultima_sesion_id'
   | 'version'
 >
 
@@ -40,6 +41,8 @@ export type Order = Pick<
   | 'creado_el'
   | 'pagado_el'
   | 'por_servir'
+  | 'en_espera'
+  | 'ultimo_plato_el'
   | 'kds_archivada'
   | 'impresa'
   | 'version'

@@ -20,6 +20,7 @@ const table = (given: Partial<Table>): Table => ({
   descuento_aplicado: false,
   valor_descuento_actual: null,
   pagado_en_partes: 0,
+  ultima_sesion_id: null,
   version: 0,
   ...given,
 })
@@ -39,6 +40,8 @@ const order = (given: Partial<Order>): Order => ({
   creado_el: '2026-05-04T20:00:00Z',
   pagado_el: null,
   por_servir: true,
+  en_espera: false,
+  ultimo_plato_el: null,
   kds_archivada: false,
   impresa: true,
   version: 0,

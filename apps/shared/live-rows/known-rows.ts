@@ -11,7 +11,7 @@ export interface Shown<Row> {
   /** The order in which they stand. */
   inOrder: (one: Row, other: Row) => number
   /** What the database works out from the rest of a row: with it a step shows all that it changes. */
-  workedOut?: (row: Row) => Partial<Row>
+  workedOut?: (row: Row, before: Row) => Partial<Row>
   /** The list is another one now. Told once for all that comes together. */
   changed: () => void
 }
@@ -70,7 +70,7 @@ export function knownRows<Row extends LiveRow>({
     const changes = step(row)
     if (!changes) return row
     const now = { ...row, ...changes }
-    return { ...now, ...workedOut(now) }
+    return { ...now, ...workedOut(now, row) }
   }
 
   const followed = () => [...stored.keys()].flatMap(id => get(id) ?? []).filter(isFollowed)

@@ -1,9 +1,7 @@
 /** Dishes that earlier guests of a table have paid and not got yet. They still go out, though the table is free or has other guests. */
 import { html, nothing } from 'lit-html'
 import { nextHeldCourse } from '../../../domain/orders/kitchen-steps.ts'
-import { isDish } from '../../../domain/orders/readers.ts'
-import { isDone } from '../../../domain/orders/states.ts'
-import { orders, ordersOfEarlierGuests } from '../../shared/dining-room/live.ts'
+import { isStillBrought, orders, ordersOfEarlierGuests } from '../../shared/dining-room/live.ts'
 import type { Order } from '../../shared/dining-room/records.ts'
 import { once } from '../../shared/kit/index.ts'
 import { stepOn } from '../../shared/take-step.ts'
@@ -16,7 +14,7 @@ import { linesOf, sentRow } from './sent-lines.ts'
 export function earlierGuests() {
   const table = selectedTable()
   const sent = table ? ordersOfEarlierGuests(table) : []
-  const awaited = linesOf(sent).filter(({ line }) => isDish(line) && !isDone(line))
+  const awaited = linesOf(sent).filter(({ order, line }) => isStillBrought(order, line))
   if (!awaited.length) return nothing
   const course = nextHeldCourse(sent.flatMap(({ items }) => items))
   return html`<section aria-label="Cuenta anterior">

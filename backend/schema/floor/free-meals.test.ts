@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
 import type { TableBill } from '../../../domain/orders/table-bill.ts'
 import type { TillSummary } from '../../../domain/till.ts'
-import { aRestaurant, callFunction, literal, staff } from '../../../tests/support/callers.ts'
+import { aRestaurant, callFunction, literal, nobody, staff } from '../../../tests/support/callers.ts'
 import { db, service, sql, startService } from '../../../tests/support/site.ts'
 import { takeOff } from '../../../tests/support/steps.ts'
 import type { Caller } from '../../server/database/index.ts'
@@ -124,6 +124,25 @@ test.each(Object.keys(benefits))('%s comes back when nothing was served yet', as
   const full = benefit === 'a full stamp card' && { stamps: 9 }
   const good = benefit === 'a discount code' && { code: true }
   expect(await wealth()).toEqual({ ...owned, ...full, ...good })
+})
+
+test('guests who owed nothing are thanked on their phones, and do not read that their order was cancelled', async () => {
+  const [{ token }] = await sql<{ token: string }>(
+    `select qr_code_data as token from mesas where id = '${table}'`,
+  )
+  const phone = { ...nobody, tableToken: token }
+  await callFunction(db, phone, 'rpc_unirse_mesa', { p_nombre: 'Eva', p_device_id: 'movil-de-Eva' })
+  await order('servido')
+  await benefits.cashback()
+  const { p_sesion_id } = await here()
+  await ways['the waiter frees the table']()
+  expect(
+    await callFunction(db, phone, 'rpc_despedida', { p_sesion_id, p_device_id: 'movil-de-Eva' }),
+  ).toMatchObject({
+    estado: 'pagada',
+    pagado: 0,
+    tickets: [],
+  })
 })
 
 test('«CANCELAR COMANDA» takes back also what was served, with what has paid for it', async () => {

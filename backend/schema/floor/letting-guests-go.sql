@@ -6,11 +6,21 @@ create function private.marks_dishes(restaurant uuid) returns boolean language s
     and tipo = 'Mesa' and estado <> 'cancelada' and listo_el is not null)
 $$;
 
-/** Somebody still works on it. An hour after its guests have paid nobody brings anything any more. */
-create function private.is_still_served(placed public.comandas) returns boolean language sql stable as $$
-  select placed.por_servir and not placed.kds_archivada and placed.estado <> 'cancelada'
-    and (placed.pagado_el > now() - interval '1 hour') is not false
+/** An hour after its guests have paid, or got their last course, nobody brings any more what was cooked for them. */
+create function private.is_served_now(placed public.comandas) returns boolean language sql stable as $$
+  select placed.pagado_el is null or greatest(placed.pagado_el, placed.ultimo_plato_el) > now() - interval '1 hour'
 $$;
+
+/**
+ * Somebody still works on it, also when its money was given back. What is held, and a dessert to be chosen, waits for its guests
+ * until others sit down there.
+ */
+create function private.is_still_served(placed public.comandas) returns boolean
+  language plpgsql stable set search_path = '' as $$
+begin
+  return placed.por_servir and not placed.kds_archivada and (private.is_served_now(placed) or placed.en_espera
+    and exists (select from public.mesas where id = placed.mesa_id and ultima_sesion_id = placed.sesion_id));
+end $$;
 
 /**
  * The dishes still to come to these guests, paid or not: [{"que", "comanda_id", "linea"}]. Held courses ("en_espera"), desserts
@@ -24,13 +34,14 @@ begin
     with ordered as (
       select o.id, o.creado_el, place, line,
         case when private.is_to_be_chosen(line) then 'postre' else coalesce(line ->> 'estado_item', 'en_cocina') end as what,
-        greatest(o.creado_el, en_cocina_el, ultimo_plato_el, listo_el) > now() - interval '30 minutes' as is_new
+        greatest(o.creado_el, en_cocina_el, ultimo_plato_el, listo_el) > now() - interval '30 minutes' as is_new,
+        private.is_served_now(o) as is_served_now
       from public.comandas o, jsonb_array_elements(items) with ordinality all_lines (line, place)
       where sesion_id = of_guests and private.is_still_served(o) and not private.is_cancelled(line) and not private.is_done(line)
         and private.is_dish(line)
     ), open as (
       select what, id, line, creado_el, place from ordered
-      where case when is_new or what in ('en_espera', 'postre') then true
+      where case when what in ('en_espera', 'postre') then true when not is_served_now then false when is_new then true
         when what = 'en_cocina' then (select private.marks_dishes(local_id) from public.mesa_sesiones where id = of_guests) end
       union all
       select 'sin_enviar', null, jsonb_build_object('nombre', item_data -> 'nombre', 'cantidad', cantidad,

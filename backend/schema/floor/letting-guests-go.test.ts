@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
 import { chooseDessert } from '../../../domain/orders/line-changes.ts'
 import type { OrderLine } from '../../../domain/orders/order-line.ts'
-import type { TableBill } from '../../../domain/orders/table-bill.ts'
+import type { StillToCome, TableBill } from '../../../domain/orders/table-bill.ts'
 import { aRestaurant, callFunction, literal, nobody, staff } from '../../../tests/support/callers.ts'
 import { db, sql, startService } from '../../../tests/support/site.ts'
 import type { Caller } from '../../server/database/index.ts'
@@ -186,6 +186,59 @@ test('they keep no till open, and take what is to come along to another table', 
      select private.still_unpaid(till) as unpaid from till`,
   )
   expect(unpaid.mesas).toEqual([])
+  await serve(meal)
+  await later()
+  expect(await state(other)).toBe('libre')
+})
+
+test('an hour after paying the table is free; what was held is still to come, until others sit there', async () => {
+  const meal = await order(
+    { nombre: 'Arroz', estado_item: 'en_cocina' },
+    { nombre: 'Lubina', estado_item: 'en_espera' },
+    { nombre: 'Para más tarde', estado_item: 'en_cocina' },
+  )
+  const { sesion_id } = await billOf()
+  const awaited = async () => {
+    const [{ dishes }] = await sql<{ dishes: StillToCome[] }>(
+      `select private.still_to_come('${sesion_id}') as dishes`,
+    )
+    return dishes.map(({ que, linea }) => `${que} ${linea.nombre}`)
+  }
+  await pay('Tarjeta (QR)')
+  await sql(`update comandas set creado_el = creado_el - interval '61 minutes', pagado_el = pagado_el - interval '61 minutes'
+    where id = '${meal}'`)
+  await sql(`update mesa_sesiones set pagada_el = now() - interval '61 minutes' where id = '${sesion_id}'`)
+  await later()
+  expect(await state()).toBe('libre')
+  expect(await awaited()).toEqual(['en_espera Lubina', 'postre Para más tarde'])
+
+  await order()
+  expect(await awaited()).toEqual([])
+})
+
+test('a ticket that is taken back while a dish is on its way sends nobody from the table, and moves with them', async () => {
+  await sql(`update locales set nif_fiscal = 'B12345678' where id = '${restaurant}'`)
+  const meal = await order({ nombre: 'Lubina', estado_item: 'en_cocina' })
+  await pay('Tarjeta (QR)')
+  const [{ ticket }] = await sql<{ ticket: string }>(
+    `select ticket_fiscal_id as ticket from pagos where local_id = '${restaurant}'`,
+  )
+  const cashier = await staff(db, restaurant, 'Cajero')
+  await callFunction(db, cashier, 'rpc_emitir_rectificativa', { p_ticket_original_id: ticket })
+  await later()
+  expect(await billOf()).toMatchObject({ pendiente: 0, por_llegar: [{ linea: { nombre: 'Lubina' } }] })
+
+  const [{ id: other }] = await sql<{ id: string }>(
+    `insert into mesas (local_id, numero_mesa) values ('${restaurant}', '2') returning id`,
+  )
+  await callFunction(db, waiter, 'rpc_cambiar_mesa', {
+    p_mesa_origen: table,
+    p_mesa_destino: other,
+    p_juntar: false,
+  })
+  expect(await sql(`select mesa_id, estado from comandas where id = '${meal}'`)).toEqual([
+    { mesa_id: other, estado: 'cancelada' },
+  ])
   await serve(meal)
   await later()
   expect(await state(other)).toBe('libre')

@@ -11,7 +11,7 @@ $$;
 create function private.take_along(from_table uuid, of_guests uuid, to_table uuid) returns void
   language sql set search_path = '' as $$
   update private.unpaid_orders set mesa_id = to_table where mesa_id = from_table;
-  update public.comandas set mesa_id = to_table where sesion_id = of_guests and pagado and por_servir;
+  update public.comandas set mesa_id = to_table where sesion_id = of_guests and por_servir;
   update public.carrito_compartido set mesa_id = to_table where sesion_id = of_guests;
   -- parts come off the bill that is still open
   update public.pagos set mesa_id = to_table where mesa_sesion_id = of_guests and tipo_pago like 'parcial%';

@@ -78,7 +78,7 @@ const ofTheTable = [
     'escala',
     'qr_code_data',
   ],
-  ...['barra_ofrecida_el', 'version'],
+  ...['barra_ofrecida_el', 'ultima_sesion_id', 'version'],
 ]
 
 const guestsIn = (row: Record<string, unknown>) =>

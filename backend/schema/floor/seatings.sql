@@ -52,6 +52,14 @@ end $$;
 create trigger clear_table before update of estado on public.mesas
   for each row when (new.estado = 'libre') execute function private.clear_table();
 
+create function private.remember_guests() returns trigger language plpgsql as $$
+begin
+  new.ultima_sesion_id := new.sesion_actual_id;
+  return new;
+end $$;
+create trigger remember_guests before update of sesion_actual_id on public.mesas
+  for each row when (new.sesion_actual_id is not null) execute function private.remember_guests();
+
 /** No table is taken from under its guests, nor with a bill that is open. Only the whole restaurant takes all along. */
 create function private.keep_busy_table() returns trigger language plpgsql security definer set search_path = '' as $$
 begin
@@ -81,12 +89,14 @@ create trigger keep_member before update of cliente_id on public.mesas for each 
  * These guests owe nothing for what they have ordered: they have paid in parts, or something of it is at the pass or served, and a
  * benefit of the club has paid for the meal, or it was on the house.
  */
-create function private.is_settled(at_table public.mesas, bill record) returns boolean
+create function private.is_bill_settled(at_table public.mesas, bill record) returns boolean
   language plpgsql stable set search_path = '' as $$
 declare awaited jsonb;
 begin
-  if bill.due > 0 or bill.orders is null or bill.parts > 0 then
-    return bill.due = 0 and bill.orders is not null;
+  if bill.due > 0 or bill.orders is null then
+    return false;
+  elsif bill.parts > 0 then
+    return true;
   end if;
   awaited := private.still_to_come(at_table.sesion_actual_id);
   return exists (
@@ -110,7 +120,7 @@ declare
 begin
   select * into at_table from public.mesas where id = table_id;
   bill := private.bill_of(at_table);
-  is_settled := private.is_settled(at_table, bill);
+  is_settled := private.is_bill_settled(at_table, bill);
   sold := case when is_settled then bill.orders else array(select id from private.unpaid_orders where id = any (bill.orders)
     and (bill.parts > 0 and id = bill.orders[1] or items @? '$[*].pagado_el ? (@ != null)') order by creado_el, id) end;
   if sold = '{}' and bill.parts > 0 then

@@ -51,6 +51,7 @@ create table public.mesas (
   pagado_en_partes numeric not null default 0,
   barra_ofrecida_el timestamptz,
   version integer not null default 0,
+  ultima_sesion_id uuid,
   unique (id, local_id),
   foreign key (salon_id, local_id) references public.salones (id, local_id) on delete cascade,
   foreign key (cliente_id, local_id) references public.clientes (id, local_id) on delete set null (cliente_id)
@@ -70,6 +71,7 @@ comment on column public.mesas.pagado_en_partes is
   'What the present guests have paid in parts, and comes off their unpaid orders.';
 comment on column public.mesas.barra_ofrecida_el is
   'When a bar table was last handed to a waiter, who may not have opened it yet.';
+comment on column public.mesas.ultima_sesion_id is 'The guests who sit there, or sat there last.';
 create index on public.mesas (local_id);
 create index on public.mesas (salon_id);
 create index on public.mesas (cliente_id) where cliente_id is not null;

@@ -2,7 +2,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import type { LineState, OrderLine } from '../../../domain/orders/order-line.ts'
 import { owedOnPaper } from '../../../domain/orders/paper.ts'
-import { isToBeServed } from '../../../domain/orders/states.ts'
+import { isHeld, isToBeServed } from '../../../domain/orders/states.ts'
 import type { Rows } from '../../../domain/rows.ts'
 import { aRestaurant, callFunction, staff } from '../../../tests/support/callers.ts'
 import { dice } from '../../../tests/support/dice.ts'
@@ -224,12 +224,13 @@ test('the database judges dishes as the pages do: whether paper lacks something,
       }
     })
     const [row] = await sql(
-      `select impresa, por_servir from comandas where id = $1::text::uuid`,
+      `select impresa, por_servir, en_espera from comandas where id = $1::text::uuid`,
       await sent({ items }),
     )
     expect(row, JSON.stringify(items)).toEqual({
       impresa: items.every(dish => !owedOnPaper(dish, table).length),
       por_servir: isToBeServed(items),
+      en_espera: items.some(isHeld),
     })
   }
 })

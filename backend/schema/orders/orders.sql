@@ -56,6 +56,10 @@ create table public.comandas (
   listo_el timestamptz,
   sin_papel_desde timestamptz,
   ultimo_plato_el timestamptz,
+  en_espera boolean generated always as (
+    items @? '$[*] ? (@.estado_item == "en_espera" || @.nombre == "Para más tarde" && !(@.estado_item == "servido"
+      || @.estado_item == "listo" || @.estado_item == "entregado" || @.estado_item == "cancelado"))'
+  ) stored,
   unique (local_id, idempotency_key),
   foreign key (mesa_id, local_id) references public.mesas (id, local_id) on delete set null (mesa_id),
   foreign key (sesion_id, local_id) references public.mesa_sesiones (id, local_id) on delete set null (sesion_id),
@@ -74,6 +78,8 @@ comment on column public.comandas.ultimo_plato_el is
   'When the kitchen last got a dish of it that had been held, or came to it. The others it has since it got the order.';
 comment on column public.comandas.por_servir is
   'Something is neither served nor cancelled, so the kitchen still follows the order; guests may pay before that.';
+comment on column public.comandas.en_espera is
+  'Something of it is held, or a dessert is still to be chosen: that cannot have been served.';
 comment on column public.comandas.device_imprimiendo is
   'The page of a till that is printing the kitchen ticket, until `lock_expires_at`. Without it nobody tries before then.';
 comment on column public.comandas.impresion_dudosa is

@@ -183,7 +183,7 @@ begin
         from private.parts_of(at_table) p)) end,
     'por_llegar', private.still_to_come(at_table.sesion_actual_id),
     'esperan', private.has_paid(at_table),
-    'saldada', private.is_settled(at_table, bill),
+    'saldada', private.is_bill_settled(at_table, bill),
     'comensales', (select count(*) from public.comensales where sesion_id = at_table.sesion_actual_id),
     'socio', case when access.table_id() is null then (
       select jsonb_build_object('id', id, 'nombre', coalesce(nullif(nombre, ''), 'Cliente'), 'desde_movil', exists (

@@ -123,7 +123,7 @@ declare
 begin
   update public.mesa_sesiones set estado = 'cerrada'
   where mesa_id = payment.mesa_id and estado in ('activa', 'pago_colectivo') returning id into since;
-  update public.mesa_sesiones set estado = 'activa' where id = payment.mesa_sesion_id;
+  update public.mesa_sesiones set estado = 'activa', pagada_el = null where id = payment.mesa_sesion_id;
   if since is not null then
     -- what they have begun since belongs to their bill
     update public.mesas set sesion_actual_id = payment.mesa_sesion_id where id = payment.mesa_id;
