@@ -1,28 +1,11 @@
 /** What becomes of the bills of tables: guests pay all of it or a part, or are let go without. */
 import { randomUUID } from 'node:crypto'
+import { sumMoney } from '../../../../domain/money.ts'
 import { type BillLine, billLines, linesToPay } from '../../../../domain/orders/bill-lines.ts'
 import { priceOfLines } from '../../../../domain/orders/diner-bill.ts'
 import type { TableBill } from '../../../../domain/orders/table-bill.ts'
-import { type Moments, type Scene, someParty, unitsOf } from './scene.ts'
-import { cancel, type Portion, partyOf, type Witness } from './witness.ts'
-
-/** The bill is closed: what was owed is paid, or is forgotten with all that nobody has sent. */
-function closeBill(witness: Witness, { mesa_id, sesion_id, comandas }: TableBill, how: 'paid' | 'cancelled') {
-  const payer = partyOf(witness, sesion_id, mesa_id)
-  const party = witness.parties.find(({ name }) => name === payer)
-  // they have just moved
-  if (party && party.table !== mesa_id) return
-  const isOnIt = ({ whose, order }: Portion) =>
-    whose === payer && (order === undefined || comandas.some(({ id }) => id === order))
-  if (how === 'paid')
-    for (const portion of witness.portions)
-      if (isOnIt(portion) && portion.at !== 'unsent' && portion.bill === 'owed') portion.bill = 'paid'
-  cancel(witness, portion => isOnIt(portion) && portion.bill === 'owed')
-  if (party && how === 'cancelled') party.isGone = true
-}
-
-const billOf = ({ ask, house }: Scene, table: string) =>
-  ask.call(house.waiter, 'rpc_cuenta_mesa', { p_mesa_id: table }) as Promise<TableBill>
+import { allAsBefore, billOf, type Moments, type Scene, someParty, unitsOf } from './scene.ts'
+import { closeBill, payBill, readBill, type Witness } from './witness.ts'
 
 const idsOf = ({ comandas }: TableBill) => comandas.map(({ id }) => id)
 
@@ -78,7 +61,79 @@ export const bills: Moments = {
     })) as { liberada: boolean }
     return now => {
       payLines(now, picked)
+      const party = now.parties.find(({ name }) => name === there.party.name)
+      if (party) party.cashback -= sumMoney(picked.map(line => line.amount)) - amount
       if (liberada) closeBill(now, bill, 'paid')
+    }
+  },
+
+  /** A member of the club sits there, whose cashback pays for all of it, or for a dish. */
+  async useCashback(scene) {
+    const there = someParty(scene)
+    if (!there) return
+    const { ask, house, often } = scene
+    const { sesion_id, pendiente } = await billOf(scene, there.table.id)
+    if (!pendiente || !sesion_id || there.party.parts) return
+    const amount = often(0.7) ? pendiente : Math.min(5, pendiente)
+    await house.all(`update mesas set cliente_id = '${house.member}' where id = '${there.table.id}'`)
+    await ask.call(house.cashier, 'rpc_canjear_club', {
+      p_mesa_id: there.table.id,
+      p_sesion_id: sesion_id,
+      p_cliente_id: house.member,
+      p_clave: randomUUID(),
+      p_tipo: 'cashback',
+      p_importe: amount,
+    })
+    return now => {
+      const party = now.parties.find(({ name }) => name === there.party.name)
+      if (party) party.cashback += amount
+      now.spent += amount
+    }
+  },
+
+  /** Everybody pays an equal part: the bill is divided first, and then a part is charged each time. */
+  async payPart(scene) {
+    const there = someParty(scene)
+    if (!there || there.party.cashback) return
+    const { ask, house, upTo } = scene
+    const bill = await billOf(scene, there.table.id)
+    if (!bill.pendiente || !bill.sesion_id) return
+    const at = { p_mesa_id: there.table.id, p_sesion_id: bill.sesion_id }
+    if (!bill.division) {
+      await ask.call(house.cashier, 'rpc_dividir_cuenta', { ...at, p_partes: 2 + upTo(2) })
+      return allAsBefore
+    }
+    const { id: p_division, partes } = bill.division
+    const place = partes.findIndex(({ estado }) => estado === 'pendiente')
+    const { importe } = partes[place]
+    const paid = { ...at, p_division, p_parte: place + 1, p_importe: importe, ...payment(scene) }
+    await ask.call(house.cashier, 'rpc_cobrar_parte', paid)
+    const { comandas = [] } = (there.table.split_config ?? {}) as { comandas?: string[] }
+    return now => {
+      const party = now.parties.find(({ name }) => name === there.party.name)
+      if (!party) return
+      party.parts += importe
+      if (place + 1 < partes.length) return
+      const divided = { ...bill, comandas: comandas.map(id => ({ id })) }
+      if (!readBill(now, bill).due) closeBill(now, bill, 'paid')
+      else if (!readBill(now, divided).due) payBill(now, divided)
+    }
+  },
+
+  /** The ticket of a whole bill is corrected: its money goes back, and its food goes on. */
+  async takeBack({ ask, house, one }) {
+    const tickets = await house.all<{ id: string; orders: string[] }>(`
+      select ticket_fiscal_id::text as id, to_jsonb(comandas_ids) as orders from pagos p join tickets_fiscales t on t.id = ticket_fiscal_id
+      where p.local_id = $here and tipo_pago = 'completo' and p.estado = 'confirmado'
+        and not exists (select from pagos other where other.mesa_sesion_id = p.mesa_sesion_id and other.id <> p.id)
+      order by p.creado_el`)
+    if (!tickets.length) return
+    const { id, orders } = one(tickets)
+    await ask.call(house.cashier, 'rpc_emitir_rectificativa', { p_ticket_original_id: id })
+    return now => {
+      for (const portion of now.portions)
+        if (orders.includes(portion.order ?? '') && portion.bill === 'paid') portion.bill = 'given back'
+      now.spent -= now.used[orders[0]] ?? 0
     }
   },
 
@@ -96,7 +151,7 @@ export const bills: Moments = {
       p_comandas: idsOf(bill),
       p_sesion_id: bill.sesion_id,
     })
-    return now => closeBill(now, bill, 'cancelled')
+    return now => closeBill(now, bill, 'let go')
   },
 
   async cancel(scene) {

@@ -1,10 +1,12 @@
 /** Sets what the service has stored against what was seen. */
 import { groupBy } from '../../../../domain/group-by.ts'
+import { roundMoney } from '../../../../domain/money.ts'
 import { hasCome, isForKitchen } from '../../../../domain/orders/kitchen-board.ts'
 import type { OrderLine } from '../../../../domain/orders/order-line.ts'
+import { isDish } from '../../../../domain/orders/readers.ts'
 import type { Order, Shown } from './house.ts'
 import { misled } from './paper-cook.ts'
-import { isOfMenu, type Place, type Portion, partyAt, type Sight, type Witness } from './witness.ts'
+import { isLikewiseOf, type Place, type Portion, partyAt, type Sight, type Witness } from './witness.ts'
 
 /** What happened at once has to look as if one thing had come after the other, in whichever order. */
 export function retell(before: Witness, sights: Sight[], shown: Shown) {
@@ -40,7 +42,7 @@ function tellNames(witness: Witness, { tables, orders }: Shown) {
           one.at !== 'unsent' &&
           one.dish === dish &&
           one.whose === whose &&
-          isOfMenu(one, menu) === !!menu,
+          isLikewiseOf(one, menu),
       )
       if (portion) portion.order = order.id
     }
@@ -67,7 +69,7 @@ function portionsOf(order: Order, { seatings }: Witness): Portion[] {
     const at = placeOf(line)
     const bill =
       order.estado === 'cancelada' ? 'given back' : order.pagado || line.pagado_el ? 'paid' : 'owed'
-    if (line.es_descuento) return []
+    if (!isDish(line)) return []
     const isFree = line.es_regalo === true
     const portion = {
       dish: line.nombre,
@@ -122,10 +124,25 @@ function differences(witness: Witness, shown: Shown) {
   return [
     ...seen.filter(words => !stored.includes(words)).map(words => `not stored: ${words}`),
     ...stored.filter(words => !seen.includes(words)).map(words => `nobody saw: ${words}`),
+    ...(shown.spent === roundMoney(witness.spent)
+      ? []
+      : [`the member has used ${shown.spent} €, and not ${witness.spent} €`]),
+    ...forgotten(witness, shown),
     ...offTheBoard(shown),
     ...misled(witness, shown),
   ]
 }
+
+/** A held course waits for its guests until others sit down there. */
+const forgotten = ({ portions }: Witness, { orders, held }: Shown) =>
+  Object.entries(held ?? {}).flatMap(([seating, known]) => {
+    const theirs = orders.filter(({ sesion_id }) => sesion_id === seating)
+    const isHeld = ({ order, at }: Portion) => at === 'en_espera' && theirs.some(({ id }) => id === order)
+    const waiting = portions.filter(isHeld).length
+    return known === waiting
+      ? []
+      : [`${waiting} dishes are held for guests whose screens show ${known} (seating ${seating.slice(-4)})`]
+  })
 
 const offTheBoard = ({ orders }: Shown) =>
   orders

@@ -26,8 +26,8 @@ function someOrder({ shown, one, tell }: Scene, isMeant = (_: Order) => true) {
 /** The customer has it, or will in a moment: nothing of it is cooked any more. */
 export const handOver =
   (id: string): Sight =>
-  witness => {
-    for (const portion of witness.portions.filter(isFor(id))) portion.at = 'servido'
+  (witness, shown) => {
+    callReady(id)(witness, shown)
     witness.handedOver.push(id)
   }
 
@@ -41,7 +41,9 @@ const callReady =
 /** What was called ready is where it was. When the kitchen had served all of it, that is cooked once more. */
 const callBack =
   (id: string): Sight =>
-  ({ portions }) => {
+  witness => {
+    const { portions } = witness
+    witness.handedOver = witness.handedOver.filter(one => one !== id)
     const called = portions.filter(one => isFor(id)(one) && one.wasAt)
     for (const portion of called) Object.assign(portion, { at: portion.wasAt, wasAt: undefined })
     if (called.length) return
@@ -94,11 +96,12 @@ const save = ({ ask, house }: Scene, p_pedido: object) =>
     p_clave: randomUUID(),
   }) as Promise<Saved>
 
-/** The kitchen is told to leave out what it is least far with. */
+/** The kitchen is told to leave out what it is least far with, and of that the last. */
 function takeBack(witness: Witness, id: string, { dish, units }: Wish) {
   const far = ['en_cocina', 'en_pase', 'servido']
   const portions = witness.portions
     .filter(one => isFor(id)(one) && one.dish === dish)
+    .toReversed()
     .sort((one, other) => far.indexOf(one.at) - far.indexOf(other.at))
   cancel(witness, portion => portions.slice(0, units).includes(portion))
 }

@@ -2,7 +2,16 @@
 import type { TableNow } from '../../../../domain/diners.ts'
 import type { OrderLine } from '../../../../domain/orders/order-line.ts'
 import type { House, Shown } from './house.ts'
-import { allAsBefore, type Moments, type Scene, scan, seatingOf, someParty } from './scene.ts'
+import {
+  allAsBefore,
+  billOf,
+  isOfThoseBefore,
+  type Moments,
+  type Scene,
+  scan,
+  seatingOf,
+  someParty,
+} from './scene.ts'
 import { join, loseEndedCarts, owedBy, partyAt, type Wish, type Witness, want } from './witness.ts'
 
 /** New guests are led to a table that is clean: nobody sits there, and nothing is owed. */
@@ -22,13 +31,18 @@ export const guests: Moments = {
       const asked = { p_device_id: phones[0] }
       const { sesion } = (await ask.call(house.scanned(table), 'rpc_mi_mesa', asked)) as TableNow
       const freeing = { p_mesa_id: table, p_modo: 'estricto', p_sesion_id }
-      await (sesion || often(0.5)
-        ? ask.call(house.waiter, 'rpc_liberar_mesa', freeing)
-        : scan(scene, table, phones[0]))
+      const bill = await billOf(scene, table)
+      // nobody may know that they are others, until they order
+      const isUnseen =
+        !sesion && bill.esperan && bill.por_llegar.every(({ que }) => que !== 'sin_enviar') && often(0.5)
+      if (!isUnseen)
+        await (sesion || often(0.5)
+          ? ask.call(house.waiter, 'rpc_liberar_mesa', freeing)
+          : scan(scene, table, phones[0]))
     }
     return (now, shown) => {
       if (partyAt(now, table)) return
-      now.parties.push({ name: `guests ${++now.came}`, table, isGone: false, phones })
+      now.parties.push({ name: `guests ${++now.came}`, table, isGone: false, phones, cashback: 0, parts: 0 })
       loseEndedCarts(now, shown)
     }
   },
@@ -49,9 +63,13 @@ export const guests: Moments = {
 
 // ---------------------------------------------------------------- orders
 
-/** One to three dishes. With courses the later ones wait until somebody lets them start; drinks never do. */
+/**
+ * One to three dishes, each on one line as pages write it. With courses the later ones wait until somebody lets them start; drinks
+ * never do.
+ */
 export function someDishes({ house, one, upTo }: Scene, isByCourse = false): Wish[] {
-  return Array.from({ length: 1 + upTo(3) }, () => one(house.dishes)).map(({ nombre, course }) => ({
+  const dishes = new Set(Array.from({ length: 1 + upTo(3) }, () => one(house.dishes)))
+  return [...dishes].map(({ nombre, course }) => ({
     dish: nombre,
     course,
     units: 1 + upTo(3),
@@ -106,6 +124,8 @@ export const waiters: Moments = {
     const target = one(shown.tables)
     const others = partyAt(witness, target.id)
     const isJoin = target.estado === 'ocupada'
+    // those before seem to sit there
+    if (isOfThoseBefore(witness, there.table)) return
     // on the map other guests seem to sit there
     if (isJoin !== (others !== undefined) || others === there.party) return
     if (others && witness.seatings[target.sesion_actual_id ?? ''] !== others.name) return

@@ -17,6 +17,10 @@ export interface Shown {
   cart: Rows['carrito_compartido'][]
   /** Those that are open. */
   tills: Rows['apertura_caja'][]
+  /** How many dishes are held for those who sit at a table, or sat there last, by their seating. */
+  held: Record<string, number> | null
+  /** Cashback that the member of the club has used. */
+  spent: number
 }
 
 /** Guests pay as soon as they see the card page. */
@@ -89,6 +93,12 @@ export async function openHouse() {
      returning id::text, qr_code_data as token`,
   )
 
+  const [{ member }] = await all<{ member: string }>(
+    `insert into clientes (local_id, nombre, saldo_cashback) values ($here, 'Eva', 10000) returning id::text as member`,
+  )
+  // whoever reads the screens sees that the kitchen marks what it has cooked
+  await all(`insert into comandas (local_id, tipo, estado, pagado, creado_el, listo_el)
+    values ($here, 'Mesa', 'pagada', true, now() + interval '1 day', now())`)
   const [{ platform }] = await all<{ platform: string }>(
     `insert into canales_reparto (local_id, nombre, comision_pct, tipo_cobro) values ($here, 'Moto', 30, 'plataforma')
      returning id::text as platform`,
@@ -126,7 +136,12 @@ export async function openHouse() {
       (select jsonb_agg(m order by numero_mesa) from mesas m where local_id = $here) as tables,
       (select coalesce(jsonb_agg(o order by creado_el, id), '[]') from comandas o where local_id = $here) as orders,
       (select coalesce(jsonb_agg(c), '[]') from carrito_compartido c where local_id = $here) as cart,
-      (select coalesce(jsonb_agg(a order by abierto_el), '[]') from apertura_caja a where local_id = $here and activa) as tills`)
+      (select coalesce(jsonb_agg(a order by abierto_el), '[]') from apertura_caja a where local_id = $here and activa) as tills,
+      (select jsonb_object_agg(s.id, (
+          select coalesce(sum((dish -> 'linea' -> 'cantidad')::integer), 0)
+          from jsonb_array_elements(private.still_to_come(s.id)) dish where dish ->> 'que' = 'en_espera'))
+        from mesas m join mesa_sesiones s on s.id = ultima_sesion_id and s.mesa_id = m.id where m.local_id = $here) as held,
+      (select (10000 - saldo_cashback)::float from clientes where id = '${member}') as spent`)
     return shown
   }
 
@@ -139,6 +154,7 @@ export async function openHouse() {
     dishes,
     menu,
     platform,
+    member,
     wait,
     /** Whoever has scanned the code of a table. */
     scanned: (table: string): Caller => ({

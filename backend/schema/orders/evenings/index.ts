@@ -14,7 +14,7 @@ import type { Moments } from './scene.ts'
 import { setMenus } from './set-menus.ts'
 import { tills } from './tills.ts'
 import { time } from './time.ts'
-import { newWitness, type Sight } from './witness.ts'
+import { newWitness } from './witness.ts'
 
 const moments: Moments = {
   ...guests,
@@ -57,7 +57,7 @@ export async function playEvening(seed: number): Promise<Evening> {
     const ask = requestsOf(house.restaurant, own.often(0.2))
     const scene = { ...own, house, ask, shown, witness, tell: (word: string) => words.push(word) }
     const outcome = await moments[name](scene).catch(refusalOf)
-    const sight: Sight[] = typeof outcome === 'function' ? [outcome] : []
+    const sight = outcome === undefined || typeof outcome === 'string' ? [] : [outcome].flat()
     return { sight, words: [...words, sight.length ? '' : `(${outcome ?? 'nothing'})`].join(' ') }
   }
 

@@ -12,7 +12,8 @@ import {
 } from '../../../../domain/orders/kitchen-steps.ts'
 import { seenDishes } from '../../../../domain/orders/seen-line.ts'
 import { stateOf } from '../../../../domain/orders/states.ts'
-import type { Order } from './house.ts'
+import type { Order, Shown } from './house.ts'
+import { placeOf } from './paper-cook.ts'
 import { type Moment, type Moments, type Scene, seenAs, someParty } from './scene.ts'
 import { meant, type Witness } from './witness.ts'
 
@@ -67,10 +68,7 @@ export const cooks: Moments = {
     if (!last) return
     const done = await make(scene, [last])
     const undone = await make(scene, reversed([last]))
-    return now => {
-      done?.(now)
-      undone?.(now)
-    }
+    return [done, undone].filter(sight => sight !== undefined)
   },
 
   async startCourse(scene) {
@@ -90,11 +88,11 @@ export const cooks: Moments = {
 }
 
 /** A cook who starts it has read it on the screen; of a waiter's release the kitchen has to be told. */
-const started = (ids: string[], course: number, served?: Move[]) => (witness: Witness) => {
+const started = (ids: string[], course: number, served?: Move[]) => (witness: Witness, shown: Shown) => {
   for (const portion of witness.portions)
     if (ids.includes(portion.order ?? '') && portion.course === course && portion.at === 'en_espera') {
       portion.at = 'en_cocina'
-      if (served && portion.paper) portion.paper.isHeld = false
+      if (served && portion.paper) portion.paper = { place: placeOf(portion, shown), isHeld: false }
     }
   moved(served ?? [])(witness)
 }

@@ -1,6 +1,6 @@
 /** A cook who follows nothing but paper, and what he would do wrong. */
 import { hasCome } from '../../../../domain/orders/kitchen-board.ts'
-import type { Order, Shown } from './house.ts'
+import type { Shown } from './house.ts'
 import type { Ticket } from './tickets.ts'
 import type { Portion, Witness } from './witness.ts'
 
@@ -12,7 +12,11 @@ export function follow(witness: Witness, ticket: Ticket, orders: string[]) {
     const meant = witness.portions
       .filter(one => orders.includes(one.order ?? '') && one.dish.toUpperCase() === dish.toUpperCase())
       .filter(one => isMeantBy(ticket, one) && !read.includes(one))
-      .sort((one, other) => likeness(other, isHeld) - likeness(one, isHeld))
+      // what may be out already he looks for first among the dishes of which he has no ticket
+      .sort(
+        (one, other) =>
+          likeness(other, isHeld) - likeness(one, isHeld) || Number(!!one.paper) - Number(!!other.paper),
+      )
       .slice(0, units)
     if (meant.length < units && !mayBeOut)
       witness.misread.push(`${title} ${place}: ${units}x ${dish}, and the cook finds ${meant.length}`)
@@ -43,13 +47,13 @@ function likeness({ at, paper, wasCooked }: Portion, isHeld: boolean) {
 }
 
 /** An order of which nothing is owed on paper can be cooked from it alone. */
-export function misled({ portions, misread }: Witness, { orders, tables }: Shown) {
-  const known = orders.filter(order => order.impresa && !order.kds_archivada && hasCome(order))
+export function misled({ portions, misread }: Witness, shown: Shown) {
+  const known = shown.orders.filter(order => order.impresa && !order.kds_archivada && hasCome(order))
   return [
     ...misread,
     ...known.flatMap(order =>
       portions
-        .filter(portion => portion.order === order.id && isMisled(portion, placeOf(order, tables)))
+        .filter(portion => portion.order === order.id && isMisled(portion, placeOf(portion, shown)))
         .map(
           ({ dish, at, paper }) =>
             `paper says of ${dish} (${at}, order ${order.id.slice(-4)}): ${JSON.stringify(paper)}`,
@@ -58,10 +62,13 @@ export function misled({ portions, misread }: Witness, { orders, tables }: Shown
   ]
 }
 
-const placeOf = ({ mesa_id, datos_cliente }: Order, tables: Shown['tables']) =>
-  mesa_id
-    ? `MESA ${tables.find(({ id }) => id === mesa_id)?.numero_mesa}`
-    : datos_cliente.nombre?.toUpperCase()
+/** As tickets call it. */
+export function placeOf({ order: id }: Portion, { orders, tables }: Shown) {
+  const order = orders.find(one => one.id === id)
+  return order?.mesa_id
+    ? `MESA ${tables.find(table => table.id === order.mesa_id)?.numero_mesa}`
+    : (order?.datos_cliente.nombre?.toUpperCase() ?? '')
+}
 
 function isMisled({ at, paper, wasCooked }: Portion, place?: string) {
   if (at === 'cancelado') return !wasCooked && paper !== undefined && !paper.isStopped

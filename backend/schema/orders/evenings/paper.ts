@@ -43,7 +43,9 @@ export const paper: Moments = {
         ...(fate !== 'prints' && { fallo }),
       })
     return witness => {
-      if (isOut) for (const ticket of tickets) follow(witness, ticket, ids)
+      // what may be out already is looked for among the rest
+      const inTurn = tickets.toSorted((one, other) => Number(one.mayBeOut) - Number(other.mayBeOut))
+      if (isOut) for (const ticket of inTurn) follow(witness, ticket, ids)
     }
   },
 }

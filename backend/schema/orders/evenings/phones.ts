@@ -3,7 +3,7 @@ import type { TableNow } from '../../../../domain/diners.ts'
 import type { TableBill } from '../../../../domain/orders/table-bill.ts'
 import type { Caller } from '../../../server/database/index.ts'
 import { allAsBefore, type Moment, type Moments, type Scene, scan, someParty } from './scene.ts'
-import { loseEndedCarts, owedBy, type Portion, partyAt, type Sight, want } from './witness.ts'
+import { loseEndedCarts, type Portion, partyAt, payBill, type Sight, want } from './witness.ts'
 
 interface Phone extends NonNullable<ReturnType<typeof someParty>> {
   phone: string
@@ -74,11 +74,9 @@ export const phones: Moments = {
 
   payAll: withPhone(async (there, { ask }) => {
     const asked = { p_mesa_id: there.table.id }
-    const { pendiente } = (await ask.call(there.caller, 'rpc_cuenta_mesa', asked)) as TableBill
-    if (!pendiente) return
-    await ask.payByPhone(there.caller, { device_id: there.phone, mode: 'all', amount: pendiente })
-    return witness => {
-      for (const portion of owedBy(witness, there.party.name)) portion.bill = 'paid'
-    }
+    const bill = (await ask.call(there.caller, 'rpc_cuenta_mesa', asked)) as TableBill
+    if (!bill.pendiente) return
+    await ask.payByPhone(there.caller, { device_id: there.phone, mode: 'all', amount: bill.pendiente })
+    return witness => payBill(witness, bill)
   }),
 }

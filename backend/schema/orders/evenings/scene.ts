@@ -1,6 +1,7 @@
 /** What somebody has before them who is about to do something. */
 import type { OrderLine } from '../../../../domain/orders/order-line.ts'
 import { stateOf } from '../../../../domain/orders/states.ts'
+import type { TableBill } from '../../../../domain/orders/table-bill.ts'
 import type { dice } from '../../../../tests/support/dice.ts'
 import type { House, Shown } from './house.ts'
 import type { requestsOf } from './requests.ts'
@@ -17,8 +18,11 @@ export interface Scene extends ReturnType<typeof dice> {
   tell: (words: string) => void
 }
 
-/** Something that happens: answers what was seen of it, and nothing where it was refused or there was nothing to do. */
-export type Moment = (scene: Scene) => Promise<Sight | undefined>
+/**
+ * Something that happens: answers what was seen of it, and nothing where it was refused or there was nothing to do. Between several
+ * things that were seen something else may have happened.
+ */
+export type Moment = (scene: Scene) => Promise<Sight | Sight[] | undefined>
 
 export type Moments = Record<string, Moment>
 
@@ -34,9 +38,27 @@ export function someParty({ witness, shown, one, tell }: Scene) {
   return party && table && { party, table }
 }
 
-/** The seating of these guests, as the screens show it. Whoever sees that others have left takes nothing for them. */
-export const seatingOf = ({ witness }: Scene, { party, table }: NonNullable<ReturnType<typeof someParty>>) =>
-  witness.seatings[table.sesion_actual_id ?? ''] === party.name ? table.sesion_actual_id : null
+/** Its guests have left, and nobody has told the service. */
+export const isOfThoseBefore = (
+  { parties, seatings }: Readonly<Witness>,
+  { sesion_actual_id: seating }: Shown['tables'][number],
+) => parties.some(({ name, isGone }) => isGone && name === seatings[seating ?? ''])
+
+/**
+ * The seating of these guests, as the screens show it. Whoever sees that others have left takes nothing for them; some take the new
+ * guests for those who have paid.
+ */
+export const seatingOf = (
+  { witness, often }: Scene,
+  { party, table }: NonNullable<ReturnType<typeof someParty>>,
+) =>
+  witness.seatings[table.sesion_actual_id ?? ''] === party.name ||
+  (isOfThoseBefore(witness, table) && often(0.5))
+    ? table.sesion_actual_id
+    : null
+
+export const billOf = ({ ask, house }: Scene, table: string) =>
+  ask.call(house.waiter, 'rpc_cuenta_mesa', { p_mesa_id: table }) as Promise<TableBill>
 
 /** Guests say who they are, and that they are others where the page asks. */
 export const scan = ({ ask, house, witness, shown }: Scene, table: string, phone: string) => {

@@ -4,7 +4,7 @@ import { balanceOf } from '../../../../domain/orders/balance.ts'
 import type { Shown } from './house.ts'
 import type { Moments } from './scene.ts'
 import { allAsBefore } from './scene.ts'
-import { cancel, type Portion, type Witness } from './witness.ts'
+import { cancel, closeBill, type Portion, readBill, type Witness } from './witness.ts'
 
 void balanceOf
 const names = ['Caja 1', 'Caja 2']
@@ -25,6 +25,12 @@ function endService({ portions }: Witness, { orders, tables }: Shown) {
       Object.assign(portion, { at: 'servido', wasAt: portion.at })
 }
 
+/** All of an order was taken off. */
+function isGone({ portions }: Readonly<Witness>, id: string) {
+  const dishes = portions.filter(({ order }) => order === id)
+  return dishes.length > 0 && dishes.every(({ at }) => at === 'cancelado')
+}
+
 export const tills: Moments = {
   async openTill({ ask, house, shown, one }) {
     const closed = names.filter(name => !shown.tills.some(({ terminal_id }) => terminal_id === name))
@@ -33,7 +39,7 @@ export const tills: Moments = {
     return allAsBefore
   },
 
-  async closeTill({ ask, house, shown, one, often, tell }) {
+  async closeTill({ ask, house, shown, witness: before, one, often, tell }) {
     if (!shown.tills.length || often(0.7)) return
     const { id, terminal_id } = one(shown.tills)
     tell(terminal_id)
@@ -55,13 +61,12 @@ export const tills: Moments = {
         () => false,
       )
     return (witness, now) => {
-      for (const ghost of ghosts.mesas) {
-        cancel(witness, ({ order, bill }) => bill === 'owed' && ghost.comandas.includes(order ?? ''))
-        const party = witness.parties.find(({ name }) => name === witness.seatings[ghost.sesion_id ?? ''])
-        if (party?.table === ghost.id) {
-          cancel(witness, ({ whose, at }) => whose === party.name && at === 'unsent')
-          party.isGone = true
-        }
+      for (const { id: mesa_id, sesion_id, comandas, importe } of ghosts.mesas) {
+        const bill = { mesa_id, sesion_id, comandas: comandas.map(id => ({ id })) }
+        const hasGone = (id: string) => isGone(witness, id) && !isGone(before, id)
+        // what is no longer as the cashier has seen it stays
+        if (readBill(witness, bill).due === importe && !comandas.some(hasGone))
+          closeBill(witness, bill, 'let go')
       }
       for (const ghost of ghosts.pedidos)
         if (!ghost.repartidor) cancel(witness, ({ order, bill }) => bill === 'owed' && order === ghost.id)

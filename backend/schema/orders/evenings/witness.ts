@@ -2,6 +2,7 @@
  * Somebody who sees the whole evening and remembers it: who sits where, who has ordered what, and what has become of it. He
  * knows nothing of how the service stores that.
  */
+import { roundMoney } from '../../../../domain/money.ts'
 import type { Shown } from './house.ts'
 
 /** Unsent: a guest has it in the cart. Unchosen: a dessert for later. */
@@ -40,6 +41,10 @@ interface Party {
   table: string
   isGone: boolean
   phones: string[]
+  /** Cashback that pays for what they owe. */
+  cashback: number
+  /** Paid for all of it, not for certain dishes. */
+  parts: number
 }
 
 export interface Witness {
@@ -51,6 +56,10 @@ export interface Witness {
   seatings: Record<string, string>
   /** Orders that their customers have taken home: the food in them stays there. */
   handedOver: string[]
+  /** Cashback that the member of the club has used and not got back. */
+  spent: number
+  /** How much of it has paid for a bill, by the first of its orders. */
+  used: Record<string, number>
   /** What a cook could not make sense of on a ticket. */
   misread: string[]
 }
@@ -61,6 +70,8 @@ export const newWitness = (): Witness => ({
   portions: [],
   seatings: {},
   handedOver: [],
+  spent: 0,
+  used: {},
   misread: [],
 })
 
@@ -85,10 +96,70 @@ export function join(witness: Witness, party: string, others: string) {
     name => witness.parties.find(one => one.name === name) as Party,
   )
   there.phones.push(...joining.phones)
+  there.cashback += joining.cashback
+  there.parts += joining.parts
   witness.parties.splice(witness.parties.indexOf(joining), 1)
   for (const portion of witness.portions) if (portion.whose === party) portion.whose = others
   for (const [seating, whose] of Object.entries(witness.seatings))
     if (whose === party) witness.seatings[seating] = others
+}
+
+/**
+ * A set menu costs its price while any dish of it is left. What is chosen later of one that is on the house is so, too.
+ */
+function costOf(portions: Portion[]) {
+  const menusIn = (some: Portion[]) => new Set(some.flatMap(({ menu }) => menu ?? []))
+  const free = menusIn(portions.filter(({ isFree }) => isFree))
+  const dishes = portions.filter(({ menu, isFree }) => !menu && !isFree)
+  return (
+    5 * dishes.length +
+    12 * [...menusIn(portions.filter(({ at }) => at !== 'unchosen'))].filter(menu => !free.has(menu)).length
+  )
+}
+
+interface Bill {
+  mesa_id: string
+  sesion_id: string | null
+  comandas: { id: string }[]
+}
+
+/** Whose it is, what is on it, and what is due for that. */
+export function readBill(witness: Witness, { mesa_id, sesion_id, comandas }: Bill) {
+  const payer = partyOf(witness, sesion_id, mesa_id)
+  const party = witness.parties.find(({ name }) => name === payer)
+  const onIt = witness.portions.filter(
+    ({ whose, order }) => whose === payer && (order === undefined || comandas.some(({ id }) => id === order)),
+  )
+  const owed = onIt.filter(({ at, bill }) => at !== 'unsent' && bill === 'owed')
+  const { cashback = 0, parts = 0 } = party ?? {}
+  return { party, onIt, owed, due: roundMoney(Math.max(0, costOf(owed) - cashback - parts)) }
+}
+
+/** All that was owed is paid, with the cashback that lay on it. What that was too much, its member has again. */
+export function payBill(witness: Witness, paid: Bill) {
+  const { party, owed } = readBill(witness, paid)
+  const used = Math.min(costOf(owed), party?.cashback ?? 0)
+  for (const portion of owed) portion.bill = 'paid'
+  for (const { id } of paid.comandas.slice(0, 1)) witness.used[id] = used
+  if (!party) return
+  witness.spent -= party.cashback - used
+  Object.assign(party, { cashback: 0, parts: 0 })
+}
+
+/**
+ * The guests are let go: what they owed is paid, or is forgotten with all that nobody has sent. Who has eaten for nothing, or has
+ * paid for it in parts, owes nothing: that is as good as paid.
+ */
+export function closeBill(witness: Witness, closed: Bill, how: 'paid' | 'let go' | 'cancelled') {
+  const { party, onIt, due } = readBill(witness, closed)
+  // they have just moved
+  if (party && party.table !== closed.mesa_id) return
+  const isFree = !due && (party?.parts || onIt.some(({ at }) => at === 'en_pase' || at === 'servido'))
+  if (how === 'paid' || (how === 'let go' && isFree)) payBill(witness, closed)
+  cancel(witness, portion => onIt.includes(portion) && portion.bill === 'owed')
+  if (!party) return
+  witness.spent -= party.cashback
+  Object.assign(party, { cashback: 0, parts: 0, isGone: party.isGone || how !== 'paid' })
 }
 
 // ---------------------------------------------------------------- food
@@ -122,6 +193,9 @@ export interface Seen {
 /** A menu that was chosen on a phone has a longer name there. */
 export const isOfMenu = ({ menu }: Portion, name?: string) => !!menu && !!name?.endsWith(menu)
 
+/** Of the same menu, or of none either. */
+export const isLikewiseOf = (one: Portion, menu?: string) => (menu ? isOfMenu(one, menu) : !one.menu)
+
 /** Those that somebody means who has seen them, as far as they are there and can be meant. */
 export function meant({ portions }: Witness, seen: Seen, canBe: (portion: Portion) => boolean) {
   const isLike = (one: Portion) =>
@@ -133,7 +207,7 @@ export function meant({ portions }: Witness, seen: Seen, canBe: (portion: Portio
     ].filter(Boolean).length
   return portions
     .filter(one => one.dish === seen.dish && one.at !== 'unsent' && (one.order ?? seen.order) === seen.order)
-    .filter(one => isOfMenu(one, seen.menu) === !!seen.menu)
+    .filter(one => isLikewiseOf(one, seen.menu))
     .filter(canBe)
     .sort((one, other) => isLike(other) - isLike(one))
     .slice(0, seen.units)
