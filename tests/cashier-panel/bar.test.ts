@@ -1,8 +1,9 @@
 /** A bar takes the money first: at two tills customers come faster than their coffee. */
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
+import { sendOrder } from '../support/kitchen.ts'
 import { browser, service, sql, startSite } from '../support/site.ts'
-import { openTill } from '../support/till.ts'
+import { openTill, switchOn } from '../support/till.ts'
 import { openRestaurant } from '../support/waiter.ts'
 
 startSite()
@@ -82,4 +83,33 @@ test('each customer has a number of his own, and nothing of those before', async
   expect(await one.getByText('De la cuenta anterior').count()).toBe(0)
   await addAt(one)
   await one.getByText('Selecciona platos de la carta').waitFor()
+})
+
+test('a table that has paid still gets what was ordered lately; where nobody marks dishes, the rest was served', async () => {
+  const paid = async (table: string, dish: string, minutesAgo: number) => {
+    const order = await sendOrder(service, table, [{ nombre: dish, estado_item: 'en_cocina' }])
+    await sql(
+      `update comandas set estado = 'pagada', pagado = true, pagado_el = now(),
+        creado_el = now() - $2::text::integer * interval '1 minute' where id = $1::text::uuid`,
+      order,
+      String(minutesAgo),
+    )
+    await sql(`update mesas set estado = 'libre' where numero_mesa = $1`, table)
+  }
+  await switchOn(two)
+  await paid('1', 'Paella', 40)
+  await paid('2', 'Flan', 10)
+  await press(two, /^Mesa 2, libre/)
+  await two.getByText('1x Flan (en cocina)').waitFor()
+  await press(two, /^Mesa 1, libre/)
+  await two.getByText('1x Flan').waitFor({ state: 'detached' })
+  expect(await two.getByText('De la cuenta anterior').count()).toBe(0)
+
+  // in this house the kitchen does mark them
+  const soup = await sendOrder(service, '3', [{ nombre: 'Sopa', estado_item: 'en_cocina' }])
+  await sql(
+    `update comandas set items = jsonb_set(items, '{0,estado_item}', '"en_pase"') where id = $1::text::uuid`,
+    soup,
+  )
+  await two.getByText('1x Paella (en cocina)').waitFor()
 })

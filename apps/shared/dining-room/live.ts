@@ -87,7 +87,7 @@ export const orders = liveRows<'comandas', Order>('comandas', {
       .from('comandas')
       .select(
         `id, mesa_id, sesion_id, tipo, estado, pagado, total, items, datos_cliente, urgente, idempotency_key,
-        creado_el, pagado_el, por_servir, en_espera, ultimo_plato_el, kds_archivada, impresa, version`,
+        creado_el, pagado_el, por_servir, en_espera, ultimo_plato_el, listo_el, kds_archivada, impresa, version`,
       )
       .eq('local_id', restaurant.id)
       .or(`estado.in.(${liveStates}),${stillServed()}`),
@@ -140,9 +140,20 @@ export const ordersOfEarlierGuests = (table: Table) =>
         !isVirtual(table),
     )
 
+/** When the kitchen last said on its displays that it had cooked all of a table's order. */
+let lastCooked = 0
+orders.onNews((_before, now) => {
+  if (now?.tipo === 'Mesa' && now.listo_el) lastCooked = Math.max(lastCooked, Date.parse(now.listo_el))
+})
+
+/** Where nobody marks dishes, they were served half an hour after the kitchen had got the last of them. */
+const isCooking = ({ creado_el, ultimo_plato_el }: Order) =>
+  lastCooked > serviceTime() - 6 * 60 * 60_000 ||
+  [creado_el, ultimo_plato_el].some(moment => Date.parse(moment ?? '') > serviceTime() - 30 * 60_000)
+
 /** A dish of an order that was paid, and that somebody still brings. */
 export const isStillBrought = (order: Order, dish: OrderLine) =>
-  isDish(dish) && !isDone(dish) && (isHeld(dish) || isServedNow(order))
+  isDish(dish) && !isDone(dish) && (isHeld(dish) || (isServedNow(order) && isCooking(order)))
 
 /** Unpaid orders of this evening, as the map counts them. */
 export const liveOrdersOf = (table: Table) =>

@@ -43,6 +43,7 @@ export type Order = Pick<
   | 'por_servir'
   | 'en_espera'
   | 'ultimo_plato_el'
+  | 'listo_el'
   | 'kds_archivada'
   | 'impresa'
   | 'version'

@@ -42,6 +42,7 @@ const order = (given: Partial<Order>): Order => ({
   por_servir: true,
   en_espera: false,
   ultimo_plato_el: null,
+  listo_el: null,
   kds_archivada: false,
   impresa: true,
   version: 0,
