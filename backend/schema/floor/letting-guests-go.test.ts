@@ -243,3 +243,23 @@ test('a ticket that is taken back while a dish is on its way sends nobody from t
   await later()
   expect(await state(other)).toBe('libre')
 })
+
+test('what was never marked leaves the kitchen with its guests when they go after the last closing', async () => {
+  const meal = await order(
+    { nombre: 'Café', estado_item: 'en_cocina' },
+    { nombre: 'Para más tarde', estado_item: 'en_cocina' },
+  )
+  await sql(`insert into apertura_caja (local_id, fondo_caja) values ('${restaurant}', 0)`)
+  await pay('Tarjeta (QR)')
+  const isInKitchen = async () =>
+    (await sql(`select from comandas where id = '${meal}' and por_servir and not kds_archivada`)).length > 0
+  await sql(`update apertura_caja set activa = false where local_id = '${restaurant}'`)
+  await later()
+  expect(await isInKitchen()).toBe(true)
+
+  await sql(
+    `update mesa_sesiones set pagada_el = now() - interval '61 minutes' where local_id = '${restaurant}'`,
+  )
+  await later()
+  expect(await isInKitchen()).toBe(false)
+})

@@ -146,6 +146,9 @@ begin
   end if;
   update private.unpaid_orders set estado = 'cancelada' where mesa_id = table_id;
   update public.mesas set estado = 'libre' where id = table_id;
+  if at_table.sesion_actual_id is not null and private.is_closed(at_table.local_id) then
+    perform private.end_service(at_table.local_id, at_table.sesion_actual_id);
+  end if;
 end $$;
 
 -- ---------------------------------------------------------------- what the pages call

@@ -156,13 +156,15 @@ end $$;
 
 /**
  * The last till is closed: what is left on the kitchen's displays counts as served. Not what guests who are still seated wait
- * for, what was paid to be taken along and is being cooked, nor what was ordered for later.
+ * for, what was paid to be taken along and is being cooked, nor what was ordered for later. With `of_guests`, who have stayed until
+ * now, only what was theirs.
  */
-create function private.end_service(restaurant uuid) returns void language sql set search_path = '' as $$
+create function private.end_service(restaurant uuid, of_guests uuid default null) returns void
+  language sql set search_path = '' as $$
   update public.comandas set kds_archivada = true,
     items = case when por_servir then private.called_ready(items) else items end,
     estado = case when tipo <> 'Mesa' and estado = 'en_cocina' then 'listo' else estado end
-  where local_id = restaurant and not kds_archivada
+  where local_id = restaurant and not kds_archivada and (of_guests is null or sesion_id = of_guests)
     and (sesion_id in (select sesion_actual_id from public.mesas where local_id = restaurant)) is not true
     and not (tipo <> 'Mesa' and estado in ('abierta', 'pendiente_pago'))
     and not (tipo <> 'Mesa' and pagado and por_servir and coalesce(en_cocina_el, creado_el) > now() - interval '2 hours')
