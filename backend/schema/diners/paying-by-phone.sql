@@ -230,10 +230,13 @@ $$;
 
 -- ---------------------------------------------------------------- how a visit ends
 
-/** Whether all that this diner had ordered was cancelled: what others have paid was something else. */
+/**
+ * Whether all that this diner had ordered was cancelled: what others have paid was something else. What comes although its money was
+ * given back was not.
+ */
 create function private.lost_all_dishes(diner public.comensales) returns boolean
   language sql stable set search_path = '' as $$
-  select coalesce(bool_and(o.estado = 'cancelada' or private.is_cancelled(line)), false)
+  select coalesce(bool_and(o.estado = 'cancelada' and not o.por_servir or private.is_cancelled(line)), false)
   from public.comandas o, jsonb_array_elements(items) line
   where sesion_id = diner.sesion_id and line ->> 'comensal_id' = diner.id::text
 $$;
@@ -281,7 +284,7 @@ begin
     select jsonb_build_object(
       'estado', case when exists (select from public.mesas where sesion_actual_id = seating.id) then null
         when exists (select from paid where mine or tipo_pago = 'completo') then 'pagada'
-        when exists (select from public.comandas where sesion_id = seating.id and estado = 'pagada')
+        when exists (select from public.comandas where sesion_id = seating.id and (estado = 'pagada' or por_servir))
           and not private.lost_all_dishes(diner) then 'pagada' else 'cancelada' end,
       'yo', diner.id,
       'pagado', coalesce(sum(importe) filter (where mine), 0),

@@ -263,3 +263,19 @@ test('what was never marked leaves the kitchen with its guests when they go afte
   await later()
   expect(await isInKitchen()).toBe(false)
 })
+
+test('guests who have their money back, and a dish on its way, do not read that their order was cancelled', async () => {
+  await sql(`update locales set nif_fiscal = 'B12345678' where id = '${restaurant}'`)
+  await join('Eva')
+  await order({ nombre: 'Lubina', estado_item: 'en_cocina' })
+  const { sesion_id } = await billOf()
+  await pay('Efectivo')
+  const [{ ticket }] = await sql<{ ticket: string }>(
+    `select ticket_fiscal_id as ticket from pagos where local_id = '${restaurant}'`,
+  )
+  const cashier = await staff(db, restaurant, 'Cajero')
+  await callFunction(db, cashier, 'rpc_emitir_rectificativa', { p_ticket_original_id: ticket })
+  expect(
+    await callFunction(db, guests, 'rpc_despedida', { p_sesion_id: sesion_id, p_device_id: 'movil-de-Eva' }),
+  ).toMatchObject({ estado: 'pagada', por_llegar: [{ linea: { nombre: 'Lubina' } }] })
+})
