@@ -158,6 +158,12 @@ test('where nobody marks dishes, they were eaten after a while', async () => {
   expect(await bill()).toMatchObject({ saldada: false })
   await sql(`update comandas set creado_el = now() - interval '31 minutes' where id = '${placed}'`)
   expect(await bill()).toMatchObject({ saldada: true })
+
+  // also when the kitchen has only just got the dessert
+  await sql(
+    `update comandas set items = items || '[{"nombre": "Flan", "precio_unitario": 0, "anadido": 1}]' where id = '${placed}'`,
+  )
+  expect(await bill()).toMatchObject({ saldada: true })
 })
 
 test('a member has the cashback again that a bill does not need, because a dish of it was taken off', async () => {

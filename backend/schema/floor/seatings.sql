@@ -101,9 +101,12 @@ begin
   awaited := private.still_to_come(at_table.sesion_actual_id);
   return exists (
     select from public.comandas o, jsonb_array_elements(items) line
-    where id = any (bill.orders) and private.is_dish(line) and not private.is_cancelled(line) and not exists (
-      select from jsonb_array_elements(awaited) dish
-      where dish ->> 'comanda_id' = o.id::text and dish -> 'linea' = line and dish ->> 'que' <> 'en_pase'));
+    where id = any (bill.orders) and private.is_dish(line) and not private.is_cancelled(line) and (not exists (
+        select from jsonb_array_elements(awaited) dish
+        where dish ->> 'comanda_id' = o.id::text and dish -> 'linea' = line and dish ->> 'que' <> 'en_pase')
+      -- where nobody marks dishes, the first ones were eaten though the dessert has only just come to the kitchen
+      or greatest(creado_el, en_cocina_el) < now() - interval '30 minutes' and not private.is_to_be_chosen(line)
+        and coalesce(line ->> 'estado_item', 'en_cocina') = 'en_cocina' and not private.marks_dishes(local_id)));
 end $$;
 
 /**
