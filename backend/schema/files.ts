@@ -51,7 +51,7 @@ export const schemaFiles = [
   'changes/043_prizes_without_product.sql',
   'changes/044_carts_of_forgotten_members.sql',
   'changes/045_stamps_that_add_up.sql',
-  'changes/046_floor.sql',
+  'changes/046_held_for_paid_guests.sql',
   'club/benefits.sql',
   'club/club.sql',
   'club/customers.sql',
