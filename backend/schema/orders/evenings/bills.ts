@@ -122,18 +122,20 @@ export const bills: Moments = {
 
   /** The ticket of a whole bill is corrected: its money goes back, and its food goes on. */
   async takeBack({ ask, house, one }) {
-    const tickets = await house.all<{ id: string; orders: string[] }>(`
-      select ticket_fiscal_id::text as id, to_jsonb(comandas_ids) as orders from pagos p join tickets_fiscales t on t.id = ticket_fiscal_id
+    const tickets = await house.all<{ id: string; first: string; orders: string[] }>(`
+      select ticket_fiscal_id::text as id, comandas_ids[1]::text as first,
+        (select jsonb_agg(o.id) from comandas o where sesion_id = p.mesa_sesion_id) as orders
+      from pagos p join tickets_fiscales t on t.id = ticket_fiscal_id
       where p.local_id = $here and tipo_pago = 'completo' and p.estado = 'confirmado'
         and not exists (select from pagos other where other.mesa_sesion_id = p.mesa_sesion_id and other.id <> p.id)
       order by p.creado_el`)
     if (!tickets.length) return
-    const { id, orders } = one(tickets)
+    const { id, first, orders } = one(tickets)
     await ask.call(house.cashier, 'rpc_emitir_rectificativa', { p_ticket_original_id: id })
     return now => {
       for (const portion of now.portions)
         if (orders.includes(portion.order ?? '') && portion.bill === 'paid') portion.bill = 'given back'
-      now.spent -= now.used[orders[0]] ?? 0
+      now.spent -= now.used[first] ?? 0
     }
   },
 

@@ -35,8 +35,8 @@ function tellNames(witness: Witness, { tables, orders }: Shown) {
     if (sesion_id)
       witness.seatings[sesion_id] ??= known.get(id) ?? partyAt(witness, mesa_id)?.name ?? 'nobody'
   for (const order of orders.filter(({ id }) => !known.has(id)))
-    for (const { dish, whose, menu } of portionsOf(order, witness)) {
-      const portion = witness.portions.find(
+    for (const { dish, whose, menu, at } of portionsOf(order, witness)) {
+      const sent = witness.portions.filter(
         one =>
           one.order === undefined &&
           one.at !== 'unsent' &&
@@ -44,6 +44,7 @@ function tellNames(witness: Witness, { tables, orders }: Shown) {
           one.whose === whose &&
           isLikewiseOf(one, menu),
       )
+      const portion = sent.find(one => one.at === at) ?? sent[0]
       if (portion) portion.order = order.id
     }
 }

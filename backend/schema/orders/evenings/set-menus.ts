@@ -61,13 +61,15 @@ export const setMenus: Moments = {
     const sent = shown.orders.filter(
       ({ sesion_id, pagado }) => sesion_id === there.table.sesion_actual_id && !pagado,
     )
+    // never the same as at another table
+    const moment = upTo(1e12)
     const unfinished = findUnfinished(
       house.menu,
       sent.flatMap(({ items }) => items),
     )
     const menus = unfinished
-      ? resumeMenu(unfinished, Date.now())
-      : resize(startMenu(house.menu, Date.now()), 1 + upTo(2))
+      ? resumeMenu(unfinished, moment)
+      : resize(startMenu(house.menu, moment), 1 + upTo(2))
     const open = openCourses(menus)
     const courses = open.slice(0, 1 + upTo(open.length))
     const chosen = menusFor(choose(scene, menus, courses), courses)

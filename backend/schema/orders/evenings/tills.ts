@@ -1,24 +1,28 @@
 /** Tills are opened and closed, one of several or the last one, and tickets are taken back. */
 import { randomUUID } from 'node:crypto'
-import { balanceOf } from '../../../../domain/orders/balance.ts'
 import type { Shown } from './house.ts'
 import type { Moments } from './scene.ts'
 import { allAsBefore } from './scene.ts'
-import { cancel, closeBill, type Portion, readBill, type Witness } from './witness.ts'
+import { cancel, closeBill, costOf, type Portion, readBill, type Witness } from './witness.ts'
 
-void balanceOf
 const names = ['Caja 1', 'Caja 2']
 
+const twoHours = 2 * 60 * 60_000
+
 /**
- * The last till is closed. Who is still seated gets what he waits for, and so does who has paid to take it along, or has ordered for
- * later. The rest counts as served.
+ * The last till is closed. Who is still seated gets what he waits for, and so does who has paid lately to take it along, or has
+ * ordered for later. The rest counts as served.
  */
 function endService({ portions }: Witness, { orders, tables }: Shown) {
   const isAwaited = ({ order: id }: Portion) => {
     const order = orders.find(one => one.id === id)
     if (order?.tipo === 'Mesa')
       return tables.some(({ sesion_actual_id }) => sesion_actual_id === order.sesion_id)
-    return order?.pagado || ['abierta', 'pendiente_pago'].includes(order?.estado ?? '')
+    const since = Date.parse(order?.en_cocina_el ?? order?.creado_el ?? '')
+    return (
+      (order?.pagado && Date.now() - since < twoHours) ||
+      ['abierta', 'pendiente_pago'].includes(order?.estado ?? '')
+    )
   }
   for (const portion of portions)
     if (['en_espera', 'en_cocina', 'en_pase'].includes(portion.at) && !isAwaited(portion))
@@ -68,8 +72,11 @@ export const tills: Moments = {
         if (readBill(witness, bill).due === importe && !comandas.some(hasGone))
           closeBill(witness, bill, 'let go')
       }
-      for (const ghost of ghosts.pedidos)
-        if (!ghost.repartidor) cancel(witness, ({ order, bill }) => bill === 'owed' && order === ghost.id)
+      for (const { id, repartidor, importe } of ghosts.pedidos) {
+        const isOwed = ({ order, bill }: Portion) => bill === 'owed' && order === id
+        const due = costOf(witness, witness.portions.filter(isOwed))
+        if (!repartidor && due === importe) cancel(witness, isOwed)
+      }
       if (isClosed && !now.tills.length) endService(witness, now)
     }
   },

@@ -104,17 +104,13 @@ export function join(witness: Witness, party: string, others: string) {
     if (whose === party) witness.seatings[seating] = others
 }
 
-/**
- * A set menu costs its price while any dish of it is left. What is chosen later of one that is on the house is so, too.
- */
-function costOf(portions: Portion[]) {
+/** A set menu costs its price while any dish of it is left, but for one that is on the house or has been paid: then all of it is. */
+export function costOf({ portions }: Readonly<Witness>, owed: Portion[]) {
   const menusIn = (some: Portion[]) => new Set(some.flatMap(({ menu }) => menu ?? []))
-  const free = menusIn(portions.filter(({ isFree }) => isFree))
-  const dishes = portions.filter(({ menu, isFree }) => !menu && !isFree)
-  return (
-    5 * dishes.length +
-    12 * [...menusIn(portions.filter(({ at }) => at !== 'unchosen'))].filter(menu => !free.has(menu)).length
-  )
+  const settled = menusIn(portions.filter(({ isFree, bill }) => isFree || bill === 'paid'))
+  const menus = menusIn(owed.filter(({ at }) => at !== 'unchosen'))
+  const dishes = owed.filter(({ menu, isFree }) => !menu && !isFree)
+  return 5 * dishes.length + 12 * [...menus].filter(menu => !settled.has(menu)).length
 }
 
 interface Bill {
@@ -132,13 +128,13 @@ export function readBill(witness: Witness, { mesa_id, sesion_id, comandas }: Bil
   )
   const owed = onIt.filter(({ at, bill }) => at !== 'unsent' && bill === 'owed')
   const { cashback = 0, parts = 0 } = party ?? {}
-  return { party, onIt, owed, due: roundMoney(Math.max(0, costOf(owed) - cashback - parts)) }
+  return { party, onIt, owed, due: roundMoney(Math.max(0, costOf(witness, owed) - cashback - parts)) }
 }
 
 /** All that was owed is paid, with the cashback that lay on it. What that was too much, its member has again. */
 export function payBill(witness: Witness, paid: Bill) {
   const { party, owed } = readBill(witness, paid)
-  const used = Math.min(costOf(owed), party?.cashback ?? 0)
+  const used = Math.min(costOf(witness, owed), party?.cashback ?? 0)
   for (const portion of owed) portion.bill = 'paid'
   for (const { id } of paid.comandas.slice(0, 1)) witness.used[id] = used
   if (!party) return
