@@ -6,6 +6,7 @@ import type { OrderLine } from '../../../../domain/orders/order-line.ts'
 import { isDish } from '../../../../domain/orders/readers.ts'
 import type { Order, Shown } from './house.ts'
 import { misled } from './paper-cook.ts'
+import { clearAfter } from './tills.ts'
 import { isLikewiseOf, type Place, type Portion, partyAt, type Sight, type Witness } from './witness.ts'
 
 /** What happened at once has to look as if one thing had come after the other, in whichever order. */
@@ -14,6 +15,7 @@ export function retell(before: Witness, sights: Sight[], shown: Shown) {
     const witness = structuredClone(before)
     for (const sight of story) sight(witness, shown)
     tellNames(witness, shown)
+    clearAfter(witness, shown)
     return { witness, wrong: differences(witness, shown) }
   })
   return stories.find(({ wrong }) => !wrong.length) ?? stories[0]

@@ -86,11 +86,15 @@ export const seenAs = (order: string, line: OrderLine): Seen => ({
 /** What of an order is meant by a line of its bill: so many units that nobody has paid, or a set menu with all its dishes. */
 export function unitsOf(witness: Witness, order: string, line: OrderLine, units: number) {
   const isOwed = ({ bill }: Portion) => bill === 'owed'
+  // none where it was sent a moment ago
   const payer = witness.portions.find(one => one.order === order)?.whose
   return line.parent_menu_id
     ? witness.portions.filter(
         one =>
-          one.whose === payer && isOfMenu(one, line.parent_menu_id) && isOwed(one) && one.at !== 'unsent',
+          (!payer || one.whose === payer) &&
+          isOfMenu(one, line.parent_menu_id) &&
+          isOwed(one) &&
+          one.at !== 'unsent',
       )
     : meant(witness, { ...seenAs(order, line), units }, isOwed)
 }

@@ -113,7 +113,7 @@ export const setMenus: Moments = {
     const { ask, house, shown, one, often } = scene
     const waiting = shown.orders.flatMap(order =>
       order.items.flatMap((line, place) =>
-        line.nombre === later && !isDone(line) ? { order, line, place } : [],
+        line.nombre === later && !isDone(line) && !order.kds_archivada ? { order, line, place } : [],
       ),
     )
     if (!waiting.length) return

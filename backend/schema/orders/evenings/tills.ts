@@ -13,7 +13,7 @@ const twoHours = 2 * 60 * 60_000
  * The last till is closed. Who is still seated gets what he waits for, and so does who has paid lately to take it along, or has
  * ordered for later. The rest counts as served.
  */
-function endService({ portions }: Witness, { orders, tables }: Shown) {
+function endService({ portions }: Witness, { orders, tables }: Pick<Shown, 'orders' | 'tables'>) {
   const isAwaited = ({ order: id }: Portion) => {
     const order = orders.find(one => one.id === id)
     if (order?.tipo === 'Mesa')
@@ -27,6 +27,16 @@ function endService({ portions }: Witness, { orders, tables }: Shown) {
   for (const portion of portions)
     if (['en_espera', 'en_cocina', 'en_pase'].includes(portion.at) && !isAwaited(portion))
       Object.assign(portion, { at: 'servido', wasAt: portion.at })
+}
+
+/** Who stays until after the last closing takes along what nobody has marked. */
+export function clearAfter(witness: Witness, { orders, tables, tills }: Shown) {
+  if (tills.length) return
+  const left = orders.filter(
+    ({ tipo, sesion_id }) => tipo === 'Mesa' && !tables.some(table => table.sesion_actual_id === sesion_id),
+  )
+  const ofThem = witness.portions.filter(({ order }) => left.some(({ id }) => id === order))
+  endService({ ...witness, portions: ofThem }, { orders, tables })
 }
 
 /** All of an order was taken off. */
