@@ -279,21 +279,24 @@ test('whoever pays and closes the tab has ordered once, whatever the other tabs 
   await see(second, 'Pago de prueba')
   await first.reload()
   await see(first, 'Este pago ha caducado.')
+  // it asks how the order stands that was sent, and hears that it waits for its payment
+  const answer = first.context().waitForEvent('response', heard => /confirm-order-payment/.test(heard.url()))
   const third = await openTab()
   await see(third, '19.00€')
+  await answer
   expect(await third.getByText('Pago cancelado').count()).toBe(0)
 
-  const payAndClose = async (tab: Page) => {
-    await tab.evaluate(() =>
+  const pay = (tab: Page) =>
+    tab.evaluate(() =>
       fetch(`/tarjeta/pagos/${new URLSearchParams(location.search).get('pago')}`, { method: 'PUT' }),
     )
-    await tab.close()
-  }
-  await payAndClose(second)
+  await pay(second)
   await press(third, 'Ver carrito')
   await press(third, 'Continuar')
   await press(third, 'Pagar con tarjeta')
   await see(third, '¡Pedido recibido!')
+  // a tab that comes to the front asks by itself: not before the third one has pressed
+  await second.close()
   expect(await orders()).toBe(1)
   const fourth = await openTab()
   await fourth.getByRole('button', { name: 'Añadir Croquetas de jamón' }).waitFor()
@@ -303,7 +306,8 @@ test('whoever pays and closes the tab has ordered once, whatever the other tabs 
   await press(third, 'Hacer otro pedido')
   await see(third, 'Ver carrito')
   await goToCardPage(fourth, 'Luis Gil')
-  await payAndClose(fourth)
+  await pay(fourth)
+  await fourth.close()
   await see(await openTab(), '¡Pedido recibido!')
   expect(await orders()).toBe(2)
   await third.getByRole('button', { name: 'Ver carrito' }).waitFor({ state: 'detached' })
