@@ -68,6 +68,19 @@ create function private.without_unwanted(earlier jsonb, wanted jsonb) returns js
 $$;
 
 /**
+ * The units that these lines have beyond the others, told by all but their notes: they are the ones after `before`, up to `up_to`, of
+ * that dish.
+ */
+create function private.beyond_but_for_notes(lines jsonb, others jsonb, only_open boolean)
+  returns table (place bigint, line jsonb, dish jsonb, before numeric, up_to numeric)
+  language sql immutable set search_path = '' as $$
+  select place, line, dish, sum(units) over same - units, sum(units) over same
+  from private.beyond(lines, others), lateral (select private.as_ordered(line) - 2) said (dish)
+  where not only_open or coalesce(line ->> 'estado_item', 'en_cocina') in ('en_espera', 'en_cocina')
+  window same as (partition by dish order by place)
+$$;
+
+/**
  * Dishes that are only wanted otherwise, as when somebody tells of an allergy late: nobody has to throw them away. What the kitchen
  * has finished it makes anew.
  */
@@ -77,20 +90,22 @@ declare
   wishes constant text[] := '{notas,nota,opciones,modifiers,modificaciones,_modifiers_flat}';
   lines jsonb := earlier;
   change record;
+  line jsonb;
   dish jsonb;
 begin
+  for change in
+    select now.place::integer - 1 as place, asked.line as asked,
+      least(now.up_to, asked.up_to) - greatest(now.before, asked.before) as units
+    from private.beyond_but_for_notes(earlier, wanted, true) now
+      join private.beyond_but_for_notes(wanted, earlier, false) asked using (dish)
+    where now.before < asked.up_to and asked.before < now.up_to
+    order by now.place, asked.place
   loop
-    select now.place::integer - 1 as place, now.line, asked.line as asked, least(now.units, asked.units) as units into change
-    from private.beyond(lines, wanted) now
-      -- but for its note
-      join private.beyond(wanted, lines) asked on private.as_ordered(asked.line) - 2 = private.as_ordered(now.line) - 2
-    where coalesce(now.line ->> 'estado_item', 'en_cocina') in ('en_espera', 'en_cocina')
-    order by now.place, asked.place limit 1;
-    exit when not found;
-    dish := private.with_other_notes(jsonb_build_array(change.line - wishes || private.only_keys(change.asked, variadic wishes)
+    line := lines -> change.place;
+    dish := private.with_other_notes(jsonb_build_array(line - wishes || private.only_keys(change.asked, variadic wishes)
       || jsonb_build_object('cantidad', change.units))) -> 0;
-    lines := case when change.units = private.units_of(change.line) then jsonb_set(lines, array[change.place::text], dish)
-      else jsonb_set(lines, array[change.place::text, 'cantidad'], to_jsonb(private.units_of(change.line) - change.units)) || dish end;
+    lines := case when change.units = private.units_of(line) then jsonb_set(lines, array[change.place::text], dish)
+      else jsonb_set(lines, array[change.place::text, 'cantidad'], to_jsonb(private.units_of(line) - change.units)) || dish end;
   end loop;
   return lines;
 end $$;
